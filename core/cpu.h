@@ -1,0 +1,86 @@
+// The processor: what it can do, which class of code it runs, how large its caches are.
+#pragma once
+#include <stdint.h>
+
+#include "uQIM.h"
+
+namespace qim {
+
+struct CpuidRegisters {
+  uint32_t eax, ebx, ecx, edx;
+};
+
+// The processor's own account of itself. Tests derive imagined processors from it.
+struct Cpu {
+  virtual CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const;
+  virtual uint32_t xcr0() const;  // the register states that the operating system saves
+  uint32_t maxLeaf() const { return cpuid(0, 0).eax; }
+};
+
+// The bits of a feature mask.
+enum CpuFeature : uint64_t {
+  featureMmx = 0x1,
+  featureSse = 0x2,
+  featureSse2 = 0x4,
+  featureSse3 = 0x8,
+  featureSsse3 = 0x10,
+  featureMovbe = 0x20,
+  featureSse41 = 0x40,
+  featureSse42 = 0x80,
+  featureAvx = 0x100,
+  featureAvxSaved = 0x200,  // the operating system saves the AVX registers
+  featureAes = 0x400,
+  featurePclmulqdq = 0x800,
+  featureFamily11 = 0x1000,
+  featureRdrand = 0x2000,
+  featureF16c = 0x4000,
+  featureAvx2Group = 0x8000,  // AVX2, FMA, BMI1 and BMI2
+};
+
+// The class of code that a processor runs, and the features that this code may use.
+struct ClassChoice {
+  int32_t processorClass;
+  uint64_t enabledFeatures;
+};
+
+bool isGenuineOrlex(const Cpu& cpu);
+bool osSupportsAvx(const Cpu& cpu);
+uint64_t featureMask(const Cpu& cpu);
+ClassChoice chooseClass(uint64_t features);
+
+// The index of the class in use, 0 to 6, which every export reads. Written when the library is loaded.
+extern __attribute__((visibility("hidden"))) int32_t processorClass;
+
+uint64_t getCpuFeatures();
+// The feature mask and, where info isn't null, what CPUID says of leaf 1. When *mask holds featureInfoAsked on
+// entry, the leaf and subleaf are those in info's eax and ecx.
+constexpr uint64_t featureInfoAsked = 0x616f666e69746567;  // "getinfoa"
+StatusCode getCpuFeaturesEx(uint64_t* mask, CpuidRegisters* info);
+uint64_t getEnabledFeatures();
+// Whether the class in use may use all of these features.
+bool testEnabledFeatures(uint64_t features);
+// Probes the processor and chooses its class. The status tells of processors below SSE3 and of other vendors;
+// both run all the same.
+StatusCode initLibrary();
+
+struct CacheSize {
+  StatusCode status;  // 0, or why the size is unknown
+  int32_t bytes;      // 0 when unknown
+};
+
+// The largest data or unified cache.
+CacheSize largestCache(const Cpu& cpu);
+// The size of the largest cache that leaf 2 names, or -1.
+int32_t cacheSizeFromLeaf2(const Cpu& cpu);
+
+// The same two of the processor at hand, probed once. Kernels compare a transfer with one or the other
+// before they bypass the caches. The second knows caches from 512 KiB up and gives 0 for "unknown".
+StatusCode getLargestCacheSize(int32_t* size);
+int32_t leaf2CacheSize();
+
+}  // namespace qim
+
+// Chooses the class by a processor-type code (see the table at its definition), or by a new probe for -1.
+// It stands in the library's symbol table so that tests and tools can run any class on one machine; no other
+// thread may be inside the library meanwhile.
+extern "C" StatusCode initCpuByType(int code);

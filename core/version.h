@@ -1,0 +1,9 @@
+#pragma once
+
+namespace qim {
+
+// Common to all version records.
+extern const char versionText[];
+extern const char buildDateText[];
+
+}  // namespace qim

@@ -1,0 +1,43 @@
+// The Copy exports.
+#include "image/exchange/rows.h"
+
+namespace qim::QIM_CLASS {
+
+// Some classes have their own rule for when the smaller pixels bypass the caches.
+template <int pixelBytes>
+static bool copyStreams(int64_t rowBytes, int64_t total) {
+  if ((level == SSSE3 || level == MOVBE) && pixelBytes != 4) {
+    if (total <= 128 << 10) return false;
+    const int64_t cache = leaf2CacheSize();
+    return cache > 0 && total > cache / 2;
+  }
+  if (level >= AVX && pixelBytes < 4) {
+    if (rowBytes < 1024 || total <= 2 << 20) return false;
+    int32_t cache;
+    return getLargestCacheSize(&cache) == qimStsNoErr && 2 * total > cache;
+  }
+  return copyStreams(total);
+}
+
+template <int pixelBytes>
+static StatusCode copyImage(const void* src, int32_t srcStep, void* dst, int32_t dstStep, ImageSize size) {
+  if (!src || !dst) return qimStsNullPtrErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
+  const int64_t rowBytes = int64_t(size.width) * pixelBytes;
+  copyRows(static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep, rowBytes, size.height,
+           copyStreams<pixelBytes>(rowBytes, rowBytes * size.height));
+  return qimStsNoErr;
+}
+
+}  // namespace qim::QIM_CLASS
+
+using namespace qim::QIM_CLASS;
+
+extern "C" {
+
+StatusCode QIM_BODY(qimiCopy_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                     ImageSize size) {
+  return copyImage<1>(src, srcStep, dst, dstStep, size);
+}
+
+}

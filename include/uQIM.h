@@ -1,0 +1,70 @@
+/*
+ * uQIM: image- and signal-processing primitives for 64-bit x86.
+ *
+ * Images are raw pixels in the caller's memory: a pointer to the first pixel of a region, the step in
+ * bytes from one row to the next, and the size of the region in pixels. Pointers may have any alignment.
+ * Functions return a status: zero for success, a negative code for an error, a positive one for a warning.
+ */
+#ifndef UQIM_H
+#define UQIM_H
+
+#include <stdint.h>
+
+#include "uQIM_status.h"
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+/* The size of a region in pixels. */
+typedef struct {
+  int32_t width;
+  int32_t height;
+} ImageSize;
+
+/* Which build of the library runs, and for which processor class. */
+typedef struct {
+  int32_t major;
+  int32_t minor;
+  int32_t majorBuild;
+  int32_t build;
+  char targetCpu[4]; /* "k3", "k4", "j4", "k5", "k6" or "k7" */
+  int32_t reserved;
+  const char* name;
+  const char* version;
+  const char* buildDate;
+} LibraryVersionRecord;
+
+/* The text of a status code: its name and a sentence. Never null; constant. */
+const char* qimGetStatusString(int code);
+
+/* The version record of the image functions and of the signal functions. Never null; constant. */
+const LibraryVersionRecord* qimiGetLibVersion(void);
+const LibraryVersionRecord* qimsGetLibVersion(void);
+
+/*
+ * Memory. Every block starts on a 64-byte boundary, is not cleared, and belongs to the caller until either
+ * free function releases it. An image's rows are padded to a multiple of 64 bytes; the distance between
+ * them is written to *step. Null when a size isn't positive, when it passes 2147483647 bytes, or when the
+ * heap refuses.
+ */
+uint8_t* qimiMalloc_8u_C1(int32_t width, int32_t height, int32_t* step);
+uint8_t* qimiMalloc_8u_C3(int32_t width, int32_t height, int32_t* step);
+uint16_t* qimiMalloc_16u_C1(int32_t width, int32_t height, int32_t* step);
+uint16_t* qimiMalloc_16u_C3(int32_t width, int32_t height, int32_t* step);
+int32_t* qimiMalloc_32s_C1(int32_t width, int32_t height, int32_t* step);
+float* qimiMalloc_32f_C1(int32_t width, int32_t height, int32_t* step);
+void qimiFree(void* block);
+
+uint8_t* qimsMalloc_8u(int32_t length);
+float* qimsMalloc_32f(int32_t length);
+void qimsFree(void* block);
+
+/* Copies a region. Steps may be zero or negative; the bytes between rows are left alone. */
+StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+
+#ifdef __cplusplus
+}
+#endif
+
+#endif

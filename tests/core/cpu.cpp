@@ -1,0 +1,161 @@
+#include "core/cpu.h"
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+struct Imagined : Cpu {
+  uint32_t maxLeaf = 13;
+  const char* vendor = "GenuineOrlex";
+  uint32_t leaf1Eax = 0, leaf1Ecx = 0, leaf7Ebx = 0, savedStates = 7;
+  CpuidRegisters leaf2 = {};
+  std::vector<CpuidRegisters> leaf4;
+
+  CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const override {
+    CpuidRegisters r = {maxLeaf, 0, 0, 0};
+    memcpy(&r.ebx, vendor, 4);
+    memcpy(&r.edx, vendor + 4, 4);
+    memcpy(&r.ecx, vendor + 8, 4);
+    if (leaf == 1) r = {leaf1Eax, 0, leaf1Ecx, 1 << 23 | 3 << 25};
+    if (leaf == 2) r = leaf2;
+    if (leaf == 4) r = subleaf < leaf4.size() ? leaf4[subleaf] : CpuidRegisters{};
+    if (leaf == 7) r = {0, leaf7Ebx, 0, 0};
+    if (leaf == 0x20000001) r = {0, 0, 0, 2};
+    return r;
+  }
+  uint32_t xcr0() const override { return savedStates; }
+};
+
+enum : uint32_t {  // leaf 1, ECX
+  sse3 = 1, ssse3 = 1 << 9, fma = 1 << 12, sse41 = 1 << 19, sse42 = 1 << 20, movbe = 1 << 22, osxsave = 1 << 27,
+  avx = 1 << 28,
+  core2 = sse3 | ssse3, sse4 = core2 | sse41 | sse42, avxReady = sse4 | osxsave | avx,
+  bmi1 = 1 << 3, avx2 = 1 << 5, bmi2 = 1 << 8,  // leaf 7, EBX
+};
+
+TEST(Cpu, ClassFollowsFeatures) {
+  const struct {
+    const char* processor;
+    uint32_t ecx, ebx, savedStates, maxLeaf;
+    int processorClass;
+    uint64_t enabled;
+  } cases[] = {
+      {"nothing", 0, 0, 7, 13, 0, 7},
+      {"SSE3", sse3, 0, 7, 13, 1, 0xf},
+      {"MOVBE without SSSE3", sse3 | movbe, 0, 7, 13, 1, 0xf},
+      {"SSSE3", core2, 0, 7, 13, 2, 0x1f},
+      {"low power", core2 | movbe, 0, 7, 13, 3, 0x3f},
+      {"SSE4.1", core2 | sse41, 0, 7, 13, 4, 0x5f},
+      {"SSE4.2 with MOVBE", sse4 | movbe, 0, 7, 13, 4, 0xdf},
+      {"AVX not saved by the system", avxReady, 0, 3, 13, 4, 0xdf},
+      {"AVX", avxReady | movbe, 0, 7, 13, 5, 0x3df},
+      {"AVX2 without BMI2", avxReady | fma, avx2 | bmi1, 7, 13, 5, 0x3df},
+      {"AVX2 without FMA", avxReady, avx2 | bmi1 | bmi2, 7, 13, 5, 0x3df},
+      {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 13, 6, 0x83ff},
+      {"AVX2 in a leaf that doesn't exist", avxReady | fma, avx2 | bmi1 | bmi2, 7, 4, 5, 0x3df},
+  };
+  for (const auto& c : cases) {
+    Imagined cpu;
+    cpu.leaf1Ecx = c.ecx;
+    cpu.leaf7Ebx = c.ebx;
+    cpu.savedStates = c.savedStates;
+    cpu.maxLeaf = c.maxLeaf;
+    const ClassChoice choice = chooseClass(featureMask(cpu));
+    EXPECT_EQ(choice.processorClass, c.processorClass) << c.processor;
+    EXPECT_EQ(choice.enabledFeatures, c.enabled) << c.processor;
+  }
+  Imagined family11;
+  family11.leaf1Eax = 0xB00;
+  EXPECT_EQ(featureMask(family11), 0x1007u);
+}
+
+TEST(Cpu, LargestCache) {
+  const auto cache = [](uint32_t type, uint32_t ways, uint32_t sets) {
+    return CpuidRegisters{type, (ways - 1) << 22 | 63, sets - 1, 0};
+  };
+  Imagined cpu;
+  const auto expect = [&cpu](StatusCode status, int bytes) {
+    EXPECT_EQ(largestCache(cpu).status, status);
+    EXPECT_EQ(largestCache(cpu).bytes, bytes);
+  };
+  expect(qimStsUnknownCacheSize, 0);
+  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 8, 512), cache(3, 16, 8192), cache(0, 16, 65536)};
+  expect(qimStsNoErr, 8 << 20);
+  cpu.vendor = "AnotherMaker";
+  expect(qimStsNotSupportedCpu, 0);
+  cpu.vendor = "GenuineOrlex";
+
+  cpu.maxLeaf = 3;  // leaf 2 only
+  expect(qimStsUnknownCacheSize, 0);
+  cpu.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};  // 256 and 512 KiB, 16 MiB, and a register that doesn't count
+  expect(qimStsNoErr, 16 << 20);
+  cpu.leaf2.eax = 0x00432102;
+  expect(qimStsUnknownCacheSize, 0);
+  cpu.maxLeaf = 1;
+  expect(qimStsNotSupportedCpu, 0);
+
+  EXPECT_EQ(getLargestCacheSize(nullptr), qimStsNullPtrErr);
+  int32_t size = -1;
+  EXPECT_EQ(getLargestCacheSize(&size), largestCache(Cpu()).status);
+  EXPECT_EQ(size, largestCache(Cpu()).bytes);
+}
+
+// Puts back the class that the test program runs in.
+struct KeepClass {
+  ~KeepClass() {
+    static const int codes[] = {0, 66, 67, 36, 71, 73, 74};
+    initCpuByType(codes[kept]);
+  }
+  const int kept = processorClass;
+};
+
+TEST(Cpu, ClassByType) {
+  const KeepClass keep;
+  EXPECT_EQ(initCpuByType(38), qimStsNoErr);
+  EXPECT_EQ(processorClass, 4);
+  EXPECT_EQ(getEnabledFeatures(), 0xcdfu);
+  EXPECT_EQ(initCpuByType(5), qimStsNotSupportedCpu);
+  EXPECT_EQ(initCpuByType(1000), qimStsCpuMismatch);
+  EXPECT_EQ(processorClass, 4);
+  initCpuByType(-1);  // the features that were forced stay
+  EXPECT_EQ(processorClass, 4);
+
+  uint64_t mask = featureInfoAsked;
+  CpuidRegisters info = {0, 0, 0, 0};
+  EXPECT_EQ(getCpuFeaturesEx(&mask, &info), qimStsNoErr);
+  EXPECT_EQ(mask, 0xcdfu);
+  EXPECT_EQ(info.ebx, Cpu().cpuid(0, 0).ebx);
+  EXPECT_EQ(getCpuFeaturesEx(nullptr, &info), qimStsNullPtrErr);
+}
+
+TEST(Version, NamesTheClass) {
+  const KeepClass keep;
+  const struct {
+    int code;
+    const char *targetCpu, *image, *signal;
+  } cases[] = {
+      {66, "k3", "qimIP SSE3 (k3)", "qimSP SSE3 (k3)"},
+      {67, "k4", "qimIP SSSE3 (k4)", "qimSP SSSE3 (k4)"},
+      {36, "j4", "qimIP Nebu (j4)", "qimSP Nebu (j4)"},
+      {68, "k5", "qimIP SSE4.1/4.2 (k5)", "qimSP SSE4.1/4.2 (k5)"},
+      {71, "k5", "qimIP SSE4.1/4.2 (k5)+", "qimSP SSE4.1/4.2 (k5)+"},
+      {73, "k6", "qimIP AVX (k6)", "qimSP AVX (k6)"},
+      {74, "k7", "qimIP AVX2 (k7)", "qimSP AVX2 (k7)"},
+  };
+  const char* const version = qimiGetLibVersion()->version;
+  for (const auto& c : cases) {
+    initCpuByType(c.code);
+    const LibraryVersionRecord *image = qimiGetLibVersion(), *signal = qimsGetLibVersion();
+    EXPECT_STREQ(image->name, c.image);
+    EXPECT_STREQ(signal->name, c.signal);
+    for (const LibraryVersionRecord* record : {image, signal}) {
+      EXPECT_STREQ(record->targetCpu, c.targetCpu);
+      EXPECT_EQ(record->version, version);
+      EXPECT_EQ(record->build, 37466);
+    }
+  }
+  EXPECT_STREQ(version, "7.1.1 (r37466)");
+  static_assert(sizeof(LibraryVersionRecord) == 48);
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,43 @@
+#include "core/memory.h"
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+TEST(Memory, ImagesHavePaddedRows) {
+  int32_t step = 0;
+  const auto expect = [&step](void* block, int expectedStep) {
+    EXPECT_NE(block, nullptr);
+    EXPECT_EQ(uintptr_t(block) % 64, 0u);
+    EXPECT_EQ(step, expectedStep);
+    memset(block, 1, size_t(step) * 3);
+    qimsFree(block);  // either domain's free takes any block
+  };
+  expect(qimiMalloc_8u_C1(64, 3, &step), 64);
+  expect(qimiMalloc_8u_C1(65, 3, &step), 128);
+  expect(qimiMalloc_8u_C3(22, 3, &step), 128);
+  expect(qimiMalloc_16u_C1(33, 3, &step), 128);
+  expect(qimiMalloc_16u_C3(11, 3, &step), 128);
+  expect(qimiMalloc_32s_C1(17, 3, &step), 128);
+  expect(qimiMalloc_32f_C1(16, 3, &step), 64);
+}
+
+TEST(Memory, RefusesWhatDoesNotFit) {
+  int32_t step = 7;
+  EXPECT_EQ(qimiMalloc_32f_C1(0, 10, &step), nullptr);
+  EXPECT_EQ(step, 0);
+  EXPECT_EQ(qimiMalloc_32f_C1(10, 10, nullptr), nullptr);
+  EXPECT_EQ(qimiMalloc_8u_C1(65536, 65537, &step), nullptr);  // 2^32 bytes and a few
+  EXPECT_EQ(step, 65536);
+  EXPECT_EQ(qimiMalloc_32f_C1(0x40000010, 4, &step), nullptr);  // a row of 2^32 bytes and a few
+  EXPECT_EQ(step, 0);
+  EXPECT_EQ(qimsMalloc_32f(0x40000010), nullptr);
+  EXPECT_EQ(qimsMalloc_32f(-1), nullptr);
+  EXPECT_EQ(qimsMalloc_8u(0), nullptr);
+  qimiFree(nullptr);
+  uint8_t* const byte = qimsMalloc_8u(1);
+  EXPECT_EQ(uintptr_t(byte) % 64, 0u);
+  qimiFree(byte);
+}
+
+}  // namespace qim::QIM_CLASS

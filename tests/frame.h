@@ -1,0 +1,106 @@
+// Images for tests, in memory where no byte can be touched unseen: they lie against a page that may not be
+// touched at all, and whoever compares two images compares every byte around their pixels too.
+#pragma once
+#include <gtest/gtest.h>
+#include <stdint.h>
+#include <string.h>
+#include <sys/mman.h>
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "core/class.h"
+
+namespace qim::QIM_CLASS {
+
+using Rgb8 = std::array<uint8_t, 3>;
+using Rgb16 = std::array<uint16_t, 3>;
+
+struct Layout {
+  int gap;       // bytes between rows
+  bool upwards;  // a negative step: the first row is the last in memory
+  int slack;     // bytes between the image and the forbidden page
+  bool atStart;  // that page lies before the image, not behind it
+};
+
+template <class Pixel>
+class Image {
+ public:
+  // Starts with pseudo-random bytes, in the pixels and around them.
+  Image(ImageSize size, Layout layout) {
+    const int rowBytes = size.width * int(sizeof(Pixel));
+    const size_t used = size_t(rowBytes + layout.gap) * (size.height - 1) + rowBytes + layout.slack;
+    allocate((used + page - 1) & -page);
+    static uint32_t random = 1;
+    for (size_t i = 0; i < bytes; i++) start[i] = uint8_t((random = random * 1664525 + 1013904223) >> 24);
+    distance = layout.upwards ? -(rowBytes + layout.gap) : rowBytes + layout.gap;
+    first = layout.atStart ? start + layout.slack : start + bytes - used;
+    if (layout.upwards) first -= ptrdiff_t(distance) * (size.height - 1);
+  }
+  Image(const Image& other) : distance(other.distance) {
+    allocate(other.bytes);
+    memcpy(start, other.start, bytes);
+    first = start + (other.first - other.start);
+  }
+  ~Image() { munmap(start - page, bytes + 2 * page); }
+  Image& operator=(const Image&) = delete;
+
+  // As the exports take them: an element pointer, and the step in bytes.
+  template <class Element>
+  Element* data() const { return reinterpret_cast<Element*>(first); }
+  int32_t step() const { return distance; }
+
+  Pixel get(int x, int y) const {
+    Pixel pixel;
+    memcpy(&pixel, at(x, y), sizeof pixel);
+    return pixel;
+  }
+  void set(int x, int y, Pixel pixel) { memcpy(at(x, y), &pixel, sizeof pixel); }
+
+  // Whether two images of one layout are the same in every byte, around the pixels too.
+  friend testing::AssertionResult same(const Image& actual, const Image& expected) {
+    for (size_t i = 0; i < actual.bytes; i++)
+      if (actual.start[i] != expected.start[i])
+        return testing::AssertionFailure() << "byte " << actual.start + i - actual.first << " from the first pixel is "
+                                           << int(actual.start[i]) << ", not " << int(expected.start[i]);
+    return testing::AssertionSuccess();
+  }
+
+ private:
+  static constexpr size_t page = 4096;
+
+  void allocate(size_t wanted) {
+    bytes = wanted;
+    void* const block = mmap(nullptr, bytes + 2 * page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    start = static_cast<uint8_t*>(block) + page;
+    mprotect(start, bytes, PROT_READ | PROT_WRITE);
+  }
+  uint8_t* at(int x, int y) const { return first + ptrdiff_t(y) * distance + ptrdiff_t(x) * sizeof(Pixel); }
+
+  int32_t distance;
+  size_t bytes;
+  uint8_t *start, *first;
+};
+
+// Sizes that a loop over vectors can get wrong.
+inline const std::vector<int> widths = {1, 2, 3, 5, 7, 8, 9, 15, 16, 17, 31, 32, 33, 63, 64, 65, 100, 129, 200, 257};
+inline const std::vector<int> heights = {1, 2, 5};
+
+// Calls test(size, layout) for all of these sizes, with rows that touch, rows with gaps, odd addresses, negative
+// steps and both ends of the memory.
+template <class Test>
+void forEachImage(const std::vector<int>& widths, const std::vector<int>& heights, Test test) {
+  const Layout layouts[] = {{0, false, 0, false}, {5, false, 3, false}, {0, true, 0, false},
+                            {64, true, 16, false}, {1, false, 0, true}, {16, false, 64, true}};
+  for (int width : widths)
+    for (int height : heights)
+      for (const Layout& layout : layouts) {
+        SCOPED_TRACE(std::to_string(width) + " x " + std::to_string(height) + ", gap " + std::to_string(layout.gap) +
+                     ", slack " + std::to_string(layout.slack) + (layout.upwards ? ", upwards" : ""));
+        test(ImageSize{width, height}, layout);
+        if (testing::Test::HasFailure()) return;  // one image tells enough
+      }
+}
+
+}  // namespace qim::QIM_CLASS
