@@ -20,7 +20,8 @@ struct Timing {
   int pixelBytes;
   void (*call)(const Pictures&);
 
-  Timing(const char* name, int pixelBytes, void (*call)(const Pictures&)) : name(name), pixelBytes(pixelBytes), call(call) {
+  Timing(const char* name, int pixelBytes, void (*call)(const Pictures&))
+      : name(name), pixelBytes(pixelBytes), call(call) {
     all().push_back(this);
   }
   static std::vector<const Timing*>& all() {

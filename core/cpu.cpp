@@ -34,7 +34,9 @@ bool osSupportsAvx(const Cpu& cpu) {
 uint64_t featureMask(const Cpu& cpu) {
   const CpuidRegisters leaf1 = cpu.cpuid(1, 0);
   uint64_t mask = 0;
-  const auto add = [&mask](bool present, CpuFeature feature) { if (present) mask |= feature; };
+  const auto add = [&mask](bool present, CpuFeature feature) {
+    if (present) mask |= feature;
+  };
   add(bit(leaf1.edx, 23), featureMmx);
   add(bit(leaf1.edx, 25), featureSse);
   add(bit(leaf1.edx, 26), featureSse2);
@@ -110,16 +112,26 @@ extern "C" __attribute__((used, noipa)) StatusCode initCpuByType(int code) {
   StatusCode status = qimStsNoErr;
   switch (code) {
     case -1: return initLibrary();
-    case 0: case 32: case 66: useClass({1, 0xf}); break;
-    case 33: case 34: case 67: useClass({2, 0x1f}); break;
+    case 0:
+    case 32:
+    case 66: useClass({1, 0xf}); break;
+    case 33:
+    case 34:
+    case 67: useClass({2, 0x1f}); break;
     case 36: useClass({3, 0x3f}); break;
-    case 35: case 68: useClass({4, 0x5f}); break;
-    case 37: case 69: useClass({4, 0xdf}); break;
-    case 38: case 71: useClass({4, 0xcdf}); break;
+    case 35:
+    case 68: useClass({4, 0x5f}); break;
+    case 37:
+    case 69: useClass({4, 0xdf}); break;
+    case 38:
+    case 71: useClass({4, 0xcdf}); break;
     case 70: useClass({5, 0xfdf}); break;
     case 73: useClass({5, 0x6fdf}); break;
     case 74: useClass({6, 0xefff}); break;
-    case 1 ... 11: case 64: case 65: case 96: status = qimStsNotSupportedCpu; break;  // older than any class
+    case 1 ... 11:
+    case 64:
+    case 65:
+    case 96: status = qimStsNotSupportedCpu; break;  // older than any class
     default: return qimStsCpuMismatch;
   }
   // From here on a new probe answers with the features chosen here.

@@ -4,13 +4,13 @@
 #include "core/export.h"
 #include "uQIM.h"
 
-#define EXPORT(slot3, result, name, parameters, arguments)                                       \
-  extern "C" {                                                                                   \
-  decltype(name) name##_k3, name##_k4, name##_##slot3, name##_k5, name##_k6, name##_k7;          \
-  QIM_EXPORTED result name parameters {                                                          \
-    static decltype(name)* const row[7] = {name##_k3,        name##_k3, name##_k4, name##_##slot3, \
-                                           name##_k5,        name##_k6, name##_k7};              \
-    return row[qim::processorClass] arguments;                                                   \
-  }                                                                                              \
+#define EXPORT(slot3, result, name, parameters, arguments)                                  \
+  extern "C" {                                                                              \
+  decltype(name) name##_k3, name##_k4, name##_##slot3, name##_k5, name##_k6, name##_k7;     \
+  QIM_EXPORTED result name parameters {                                                     \
+    static decltype(name)* const row[7] = {name##_k3, name##_k3, name##_k4, name##_##slot3, \
+                                           name##_k5, name##_k6, name##_k7};                \
+    return row[qim::processorClass] arguments;                                              \
+  }                                                                                         \
   }
 #include "core/exports.def"

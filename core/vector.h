@@ -72,10 +72,8 @@ inline void storeHalf(void* to, V v) {
 // a fence, without which another thread that is told "done" may still read the old bytes.
 template <class V>
 inline void stream(void* to, V v) {
-  if constexpr (sizeof v == 32)
-    _mm256_stream_si256(static_cast<__m256i*>(to), (__m256i)v);
-  else
-    _mm_stream_si128(static_cast<__m128i*>(to), (__m128i)v);
+  if constexpr (sizeof v == 32) _mm256_stream_si256(static_cast<__m256i*>(to), (__m256i)v);
+  else _mm_stream_si128(static_cast<__m128i*>(to), (__m128i)v);
 }
 inline void fence() { _mm_sfence(); }
 

@@ -5,8 +5,9 @@
 #include "core/cpu.h"
 
 #define RECORD(domain, variant, targetCpu) \
-  {7, 1, 1, 37466, targetCpu, 0, domain " " variant, versionText, buildDateText}
-#define RECORDS(variant, targetCpu) {RECORD("qimIP", variant, targetCpu), RECORD("qimSP", variant, targetCpu)}
+  { 7, 1, 1, 37466, targetCpu, 0, domain " " variant, versionText, buildDateText }
+#define RECORDS(variant, targetCpu) \
+  { RECORD("qimIP", variant, targetCpu), RECORD("qimSP", variant, targetCpu) }
 
 namespace qim::QIM_CLASS {
 
@@ -16,8 +17,8 @@ struct Records {
 
 // In the order of the levels.
 static const Records records[] = {
-    RECORDS("SSE3 (k3)", "k3"),           RECORDS("SSSE3 (k4)", "k4"), RECORDS("Nebu (j4)", "j4"),
-    RECORDS("SSE4.1/4.2 (k5)", "k5"),     RECORDS("AVX (k6)", "k6"),   RECORDS("AVX2 (k7)", "k7"),
+    RECORDS("SSE3 (k3)", "k3"),       RECORDS("SSSE3 (k4)", "k4"), RECORDS("Nebu (j4)", "j4"),
+    RECORDS("SSE4.1/4.2 (k5)", "k5"), RECORDS("AVX (k6)", "k6"),   RECORDS("AVX2 (k7)", "k7"),
 };
 static const Records sse42Records = RECORDS("SSE4.1/4.2 (k5)+", "k5");
 

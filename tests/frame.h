@@ -48,7 +48,9 @@ class Image {
 
   // As the exports take them: an element pointer, and the step in bytes.
   template <class Element>
-  Element* data() const { return reinterpret_cast<Element*>(first); }
+  Element* data() const {
+    return reinterpret_cast<Element*>(first);
+  }
   int32_t step() const { return distance; }
 
   Pixel get(int x, int y) const {
@@ -91,8 +93,8 @@ inline const std::vector<int> heights = {1, 2, 5};
 // steps and both ends of the memory.
 template <class Test>
 void forEachImage(const std::vector<int>& widths, const std::vector<int>& heights, Test test) {
-  const Layout layouts[] = {{0, false, 0, false}, {5, false, 3, false}, {0, true, 0, false},
-                            {64, true, 16, false}, {1, false, 0, true}, {16, false, 64, true}};
+  const Layout layouts[] = {{0, false, 0, false},  {5, false, 3, false}, {0, true, 0, false},
+                            {64, true, 16, false}, {1, false, 0, true},  {16, false, 64, true}};
   for (int width : widths)
     for (int height : heights)
       for (const Layout& layout : layouts) {

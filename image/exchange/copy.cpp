@@ -39,5 +39,4 @@ StatusCode QIM_BODY(qimiCopy_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_
                                      ImageSize size) {
   return copyImage<1>(src, srcStep, dst, dstStep, size);
 }
-
 }

@@ -27,10 +27,20 @@ struct Imagined : Cpu {
 };
 
 enum : uint32_t {  // leaf 1, ECX
-  sse3 = 1, ssse3 = 1 << 9, fma = 1 << 12, sse41 = 1 << 19, sse42 = 1 << 20, movbe = 1 << 22, osxsave = 1 << 27,
+  sse3 = 1,
+  ssse3 = 1 << 9,
+  fma = 1 << 12,
+  sse41 = 1 << 19,
+  sse42 = 1 << 20,
+  movbe = 1 << 22,
+  osxsave = 1 << 27,
   avx = 1 << 28,
-  core2 = sse3 | ssse3, sse4 = core2 | sse41 | sse42, avxReady = sse4 | osxsave | avx,
-  bmi1 = 1 << 3, avx2 = 1 << 5, bmi2 = 1 << 8,  // leaf 7, EBX
+  core2 = sse3 | ssse3,
+  sse4 = core2 | sse41 | sse42,
+  avxReady = sse4 | osxsave | avx,
+  bmi1 = 1 << 3,
+  avx2 = 1 << 5,
+  bmi2 = 1 << 8,  // leaf 7, EBX
 };
 
 TEST(Cpu, ClassFollowsFeatures) {

@@ -14,9 +14,7 @@ static void copiesJustTheRegion(StatusCode (*copy)(const Element*, int32_t, Elem
   });
 }
 
-TEST(Copy, CopiesJustTheRegion) {
-  copiesJustTheRegion<uint8_t>(qimiCopy_8u_C1R);
-}
+TEST(Copy, CopiesJustTheRegion) { copiesJustTheRegion<uint8_t>(qimiCopy_8u_C1R); }
 
 TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   uint8_t src[3] = {1, 2, 3}, dst[6] = {};
