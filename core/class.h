@@ -38,5 +38,13 @@ constexpr Level level =
     SSE3;
 #endif
 
+// An element of a caller's memory, which may lie at any address: what plain loops point to.
+template <class T>
+struct UnalignedElement {
+  typedef T Type __attribute__((aligned(1), may_alias));
+};
+template <class T>
+using Unaligned = typename UnalignedElement<T>::Type;
+
 }  // namespace QIM_CLASS
 }  // namespace qim

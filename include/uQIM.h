@@ -62,6 +62,18 @@ void qimsFree(void* block);
 
 /* Copies a region. Steps may be zero or negative; the bytes between rows are left alone. */
 StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiCopy_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiCopy_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiCopy_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiCopy_32s_C1R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size);
+
+/* Sets every pixel of a region to the value. */
+StatusCode qimiSet_8u_C1R(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiSet_16u_C1R(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiSet_32s_C1R(int32_t value, int32_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiSet_32f_C1R(float value, float* dst, int32_t dstStep, ImageSize size);
+/* Sets one channel of a four-channel image: the one that dst points to in the first pixel. */
+StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
 
 #ifdef __cplusplus
 }

@@ -39,4 +39,20 @@ StatusCode QIM_BODY(qimiCopy_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_
                                      ImageSize size) {
   return copyImage<1>(src, srcStep, dst, dstStep, size);
 }
+StatusCode QIM_BODY(qimiCopy_8u_C3R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                     ImageSize size) {
+  return copyImage<3>(src, srcStep, dst, dstStep, size);
+}
+StatusCode QIM_BODY(qimiCopy_16u_C1R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                      ImageSize size) {
+  return copyImage<2>(src, srcStep, dst, dstStep, size);
+}
+StatusCode QIM_BODY(qimiCopy_16u_C3R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                      ImageSize size) {
+  return copyImage<6>(src, srcStep, dst, dstStep, size);
+}
+StatusCode QIM_BODY(qimiCopy_32s_C1R)(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep,
+                                      ImageSize size) {
+  return copyImage<4>(src, srcStep, dst, dstStep, size);
+}
 }

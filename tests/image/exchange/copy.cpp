@@ -14,7 +14,13 @@ static void copiesJustTheRegion(StatusCode (*copy)(const Element*, int32_t, Elem
   });
 }
 
-TEST(Copy, CopiesJustTheRegion) { copiesJustTheRegion<uint8_t>(qimiCopy_8u_C1R); }
+TEST(Copy, CopiesJustTheRegion) {
+  copiesJustTheRegion<uint8_t>(qimiCopy_8u_C1R);
+  copiesJustTheRegion<Rgb8>(qimiCopy_8u_C3R);
+  copiesJustTheRegion<uint16_t>(qimiCopy_16u_C1R);
+  copiesJustTheRegion<Rgb16>(qimiCopy_16u_C3R);
+  copiesJustTheRegion<int32_t>(qimiCopy_32s_C1R);
+}
 
 TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   uint8_t src[3] = {1, 2, 3}, dst[6] = {};
@@ -24,6 +30,13 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, -1}), qimStsSizeErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 0, dst, 3, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(dst, dst + 6), (std::vector<uint8_t>{1, 2, 3, 1, 2, 3}));
+}
+
+// 65537 gapless rows of 65536 bytes: a count of 32 bits would stop after one of them. The true one gets beyond the
+// four that exist, and so to the forbidden page.
+TEST(CopyDeathTest, CountsBeyond32Bits) {
+  const Image<uint8_t> src({65536, 4}, {}), dst({65536, 4}, {});
+  EXPECT_DEATH(qimiCopy_8u_C1R(src.data<uint8_t>(), 65536, dst.data<uint8_t>(), 65536, {65536, 65537}), "");
 }
 
 }  // namespace qim::QIM_CLASS

@@ -1,0 +1,55 @@
+// Products: of a vector and a constant, and of complex vectors.
+#pragma once
+#include "signal/zero.h"
+
+namespace qim::QIM_CLASS {
+
+// Multiplies the vector by the value, in place. By 1 it stays as it is, NaNs and all; by 0 it becomes +0, whatever it
+// held.
+inline StatusCode qimsMulC_32f_I(float value, float* srcDst, int32_t length) {
+  if (!srcDst) return qimStsNullPtrErr;
+  if (length <= 0) return qimStsSizeErr;
+  if (value == 1) return qimStsNoErr;
+  if (value == 0) return qimsZero_32f(srcDst, length);
+  Unaligned<float>* const x = srcDst;
+  for (int64_t i = 0; i < length; i++) x[i] *= value;
+  return qimStsNoErr;
+}
+
+// Complex numbers are pairs of floats, the real part first.
+struct Complex32f {
+  float re, im;
+};
+
+// dst[i] = a[i] * b[i]. dst may be a or b.
+inline void multiplyComplex(const Complex32f* a, const Complex32f* b, Complex32f* dst, int64_t length) {
+  const auto* const x = reinterpret_cast<const Unaligned<float>*>(a);
+  const auto* const y = reinterpret_cast<const Unaligned<float>*>(b);
+  auto* const product = reinterpret_cast<Unaligned<float>*>(dst);
+#pragma GCC ivdep
+  for (int64_t i = 0; i < 2 * length; i += 2) {
+    const float re = x[i], im = x[i + 1], yRe = y[i], yIm = y[i + 1];
+    product[i] = mulAdd(yRe, re, -(yIm * im));
+    product[i + 1] = mulAdd(yRe, im, yIm * re);
+  }
+}
+
+inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, int64_t length) {
+  multiplyComplex(srcDst, src, srcDst, length);
+}
+
+// Long products bypass the caches in the oldest class, by way of a buffer that stays within them.
+inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Complex32f* dst, int64_t length) {
+  if (level != SSE3 || length <= 43691) return multiplyComplex(src1, src2, dst, length);
+  constexpr int64_t most = 512;
+  alignas(64) Complex32f product[most];
+  for (int64_t i = 0; i < length; i += most) {
+    const int64_t count = length - i < most ? length - i : most;
+    multiplyComplex(src1 + i, src2 + i, product, count);
+    copyRun(reinterpret_cast<uint8_t*>(product), reinterpret_cast<uint8_t*>(dst + i), count * int64_t(sizeof *dst),
+            true);
+  }
+  fence();
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,32 @@
+// Vectors cleared.
+#pragma once
+#include "core/cpu.h"
+#include "signal/run.h"
+
+namespace qim::QIM_CLASS {
+
+inline void zeroBytes_8u(void* dst, int64_t count) {
+  bool streaming = false;
+  if (level >= AVX) {
+    int32_t cache;
+    streaming = count > 2 << 20 && getLargestCacheSize(&cache) == qimStsNoErr && count > cache;
+  } else if (count > 512 << 10) {
+    const int64_t cache = leaf2CacheSize();
+    streaming = cache > 0 && count >= cache;
+  }
+  fillRun(Pattern<uint8_t>(0), static_cast<uint8_t*>(dst), count, streaming);
+  if (streaming) fence();
+}
+
+template <class T>
+inline StatusCode zeroVector(T* dst, int32_t length) {
+  if (!dst) return qimStsNullPtrErr;
+  if (length <= 0) return qimStsSizeErr;
+  zeroBytes_8u(dst, int64_t(length) * int64_t(sizeof(T)));
+  return qimStsNoErr;
+}
+inline StatusCode qimsZero_8u(uint8_t* dst, int32_t length) { return zeroVector(dst, length); }
+inline StatusCode qimsZero_16u(uint16_t* dst, int32_t length) { return zeroVector(dst, length); }
+inline StatusCode qimsZero_32f(float* dst, int32_t length) { return zeroVector(dst, length); }
+
+}  // namespace qim::QIM_CLASS

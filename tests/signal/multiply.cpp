@@ -1,0 +1,77 @@
+#include "signal/multiply.h"
+
+#include <cmath>
+
+#include "signal/conjugate.h"
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+TEST(Multiply, ByAConstant) {
+  forEachImage(widths, {1}, [](ImageSize size, Layout layout) {
+    Image<float> vector(size, layout), expected = vector;
+    for (int x = 0; x < size.width; x++) {
+      vector.set(x, 0, float(x) - 3.3f);
+      expected.set(x, 0, (float(x) - 3.3f) * 1.7f);
+    }
+    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data<float>(), size.width), qimStsNoErr);
+    EXPECT_TRUE(same(vector, expected));
+  });
+  float values[] = {-1, NAN, INFINITY};
+  EXPECT_EQ(qimsMulC_32f_I(1, values, 3), qimStsNoErr);
+  EXPECT_EQ(values[0], -1);
+  EXPECT_TRUE(std::isnan(values[1]));
+  EXPECT_EQ(qimsMulC_32f_I(-0.0f, values, 3), qimStsNoErr);
+  for (float value : values) EXPECT_TRUE(value == 0 && !std::signbit(value));
+  EXPECT_EQ(qimsMulC_32f_I(2, nullptr, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsMulC_32f_I(2, values, 0), qimStsSizeErr);
+}
+
+TEST(Multiply, ComplexVectors) {
+  // Small whole numbers, whose products are exact. The longest vectors bypass the caches in one class.
+  const auto number = [](int x, int seed) {
+    return Complex32f{float((x + seed) % 17 - 8), float((x * seed) % 13 - 6)};
+  };
+  forEachImage({1, 2, 7, 8, 9, 100, 50001}, {1}, [number](ImageSize size, Layout layout) {
+    Image<Complex32f> a(size, layout), b = a, dst = a, expected = a;
+    for (int x = 0; x < size.width; x++) {
+      const Complex32f p = number(x, 3), q = number(x, 5);
+      a.set(x, 0, p);
+      b.set(x, 0, q);
+      expected.set(x, 0, {p.re * q.re - p.im * q.im, p.re * q.im + p.im * q.re});
+    }
+    mulComplex_32fc(a.data<Complex32f>(), b.data<Complex32f>(), dst.data<Complex32f>(), size.width);
+    EXPECT_TRUE(same(dst, expected));
+    mulComplexInPlace_32fc(a.data<Complex32f>(), b.data<Complex32f>(), size.width);
+    EXPECT_TRUE(same(b, expected));
+  });
+}
+
+TEST(Conjugate, NegatesTheImaginaryPart) {
+  forEachImage(widths, {1}, [](ImageSize size, Layout layout) {
+    const Image<Complex32f> src(size, layout);
+    Image<Complex32f> dst(size, layout), expected = dst;
+    for (int x = 0; x < size.width; x++) {
+      uint64_t bits;
+      Complex32f value = src.get(x, 0);
+      memcpy(&bits, &value, sizeof bits);
+      bits ^= 1ull << 63;
+      memcpy(&value, &bits, sizeof bits);
+      expected.set(x, 0, value);
+    }
+    EXPECT_EQ(qimsConj_32fc(src.data<Complex32f>(), dst.data<Complex32f>(), size.width), qimStsNoErr);
+    EXPECT_TRUE(same(dst, expected));
+  });
+  Complex32f value = {1, 2};
+  EXPECT_EQ(qimsConj_32fc(&value, nullptr, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsConj_32fc(&value, &value, 0), qimStsSizeErr);
+
+  const Complex16s src[] = {{1, 2}, {3, 4}, {5, -32768}};
+  Complex16s copy[3], mirror[3];
+  conjMirrorCopy_16sc(src, copy, mirror, 3);
+  EXPECT_EQ(memcmp(copy, src, sizeof src), 0);
+  const Complex16s reversed[] = {{5, 32767}, {3, -4}, {1, -2}};
+  EXPECT_EQ(memcmp(mirror, reversed, sizeof reversed), 0);
+}
+
+}  // namespace qim::QIM_CLASS

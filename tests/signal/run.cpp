@@ -1,0 +1,53 @@
+#include "signal/run.h"
+
+#include "signal/zero.h"
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+// Runs are images of one row. Streaming or not, they hold the same bytes.
+TEST(Run, CopiesAndFills) {
+  for (const bool streaming : {false, true}) {
+    SCOPED_TRACE(streaming ? "streaming" : "");
+    forEachImage(widths, {1}, [streaming](ImageSize size, Layout layout) {
+      const Image<uint8_t> src(size, layout);
+      Image<uint8_t> dst(size, layout), expected = dst;
+      for (int x = 0; x < size.width; x++) expected.set(x, 0, src.get(x, 0));
+      copyRun(src.data<uint8_t>(), dst.data<uint8_t>(), size.width, streaming);
+      fence();
+      EXPECT_TRUE(same(dst, expected));
+    });
+  }
+}
+
+template <class Pixel>
+class Fill : public testing::Test {};
+using Pixels = testing::Types<uint8_t, uint16_t, Rgb8, uint32_t, Rgb16, uint64_t, std::array<uint32_t, 3>,
+                              std::array<uint32_t, 4>>;
+TYPED_TEST_SUITE(Fill, Pixels);
+
+TYPED_TEST(Fill, RepeatsThePixel) {
+  for (const bool streaming : {false, true})
+    forEachImage(widths, {1}, [streaming](ImageSize size, Layout layout) {
+      Image<TypeParam> dst(size, layout), expected = dst;
+      TypeParam pixel;
+      for (size_t i = 0; i < sizeof pixel; i++) reinterpret_cast<uint8_t*>(&pixel)[i] = uint8_t(0x81 + i);
+      for (int x = 0; x < size.width; x++) expected.set(x, 0, pixel);
+      fillRun(Pattern<TypeParam>(pixel), dst.template data<uint8_t>(), size.width * sizeof pixel, streaming);
+      fence();
+      EXPECT_TRUE(same(dst, expected));
+    });
+}
+
+TEST(Zero, ChecksThenClears) {
+  float values[5] = {1, 2, 3, 4, 5};
+  EXPECT_EQ(qimsZero_32f(nullptr, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsZero_32f(values, 0), qimStsSizeErr);
+  EXPECT_EQ(qimsZero_32f(values + 1, 3), qimStsNoErr);
+  EXPECT_EQ(std::vector<float>(values, values + 5), (std::vector<float>{1, 0, 0, 0, 5}));
+  std::vector<uint8_t> large((4 << 20) + 1, 1);
+  EXPECT_EQ(qimsZero_8u(large.data(), 4 << 20), qimStsNoErr);
+  EXPECT_EQ(std::count(large.begin(), large.end(), 0), 4 << 20);
+}
+
+}  // namespace qim::QIM_CLASS
