@@ -107,7 +107,7 @@ StatusCode initLibrary() {
 }  // namespace qim
 
 // The attributes keep it a function of its own in the symbol table.
-extern "C" __attribute__((used, noipa)) StatusCode initCpuByType(int code) {
+extern "C" __attribute__((used, noinline)) StatusCode initCpuByType(int code) {
   using namespace qim;
   StatusCode status = qimStsNoErr;
   switch (code) {
