@@ -7,8 +7,8 @@
 #include <chrono>
 
 #include "bench/frame.h"
-#include "core/cpu.h"
 #include "core/memory.h"
+#include "tests/classes.h"
 
 static void run(benchmark::State& state, const Timing& timing, ImageSize size) {
   const int64_t pixels = int64_t(size.width) * size.height;
@@ -34,16 +34,9 @@ static void run(benchmark::State& state, const Timing& timing, ImageSize size) {
 }
 
 int main(int argc, char** argv) {
-  static const struct {
-    const char* name;
-    int code;
-  } classes[] = {{"k3", 66}, {"k4", 67}, {"j4", 36}, {"k5", 71}, {"k6", 73}, {"k7", 74}};
   qim::initLibrary();
-  const int32_t best = qim::processorClass;
   if (argc > 1 && argv[1][0] != '-') {
-    for (const auto& c : classes)
-      if (!strcmp(argv[1], c.name)) initCpuByType(c.code);
-    if (strcmp(argv[1], qimiGetLibVersion()->targetCpu) || qim::processorClass > best) {
+    if (!useClass(argv[1])) {
       fprintf(stderr, "This processor can't run the class %s.\n", argv[1]);
       return 1;
     }

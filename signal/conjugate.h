@@ -1,24 +1,16 @@
 // Complex conjugates. Each function accepts one vector as source and destination.
 #pragma once
-#include "signal/multiply.h"
+#include "signal/complex.h"
 
 namespace qim::QIM_CLASS {
-
-struct Complex64f {
-  double re, im;
-};
-struct Complex16s {
-  int16_t re, im;
-};
 
 // -v; the one value without a negative becomes the largest.
 inline int16_t negative(int16_t v) { return int16_t(v == INT16_MIN ? INT16_MAX : -v); }
 inline float negative(float v) { return -v; }
 inline double negative(double v) { return -v; }
 
-template <class Complex>
-inline void conjugate(const Complex* src, Complex* dst, int64_t length) {
-  using Part = decltype(Complex::re);
+template <class Part>
+inline void conjugate(const Complex<Part>* src, Complex<Part>* dst, int64_t length) {
   const auto* const from = reinterpret_cast<const Unaligned<Part>*>(src);
   auto* const to = reinterpret_cast<Unaligned<Part>*>(dst);
 #pragma GCC ivdep

@@ -1,5 +1,6 @@
 // Products: of a vector and a constant, and of complex vectors.
 #pragma once
+#include "signal/complex.h"
 #include "signal/zero.h"
 
 namespace qim::QIM_CLASS {
@@ -15,11 +16,6 @@ inline StatusCode qimsMulC_32f_I(float value, float* srcDst, int32_t length) {
   for (int64_t i = 0; i < length; i++) x[i] *= value;
   return qimStsNoErr;
 }
-
-// Complex numbers are pairs of floats, the real part first.
-struct Complex32f {
-  float re, im;
-};
 
 // dst[i] = a[i] * b[i]. dst may be a or b.
 inline void multiplyComplex(const Complex32f* a, const Complex32f* b, Complex32f* dst, int64_t length) {

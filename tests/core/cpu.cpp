@@ -1,5 +1,6 @@
 #include "core/cpu.h"
 
+#include "tests/classes.h"
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -112,11 +113,8 @@ TEST(Cpu, LargestCache) {
 
 // Puts back the class that the test program runs in.
 struct KeepClass {
-  ~KeepClass() {
-    static const int codes[] = {0, 66, 67, 36, 71, 73, 74};
-    initCpuByType(codes[kept]);
-  }
-  const int kept = processorClass;
+  ~KeepClass() { useClass(kept); }
+  const char* const kept = qimiGetLibVersion()->targetCpu;
 };
 
 TEST(Cpu, ClassByType) {
