@@ -192,6 +192,9 @@ inline void transpose(V (&row)[lanes<V>]) {
 // Floats as integers, rounded as the processor is set: to nearest, halves to even, unless the host changed that.
 inline S32x4 roundToInt(F32x4 v) { return (S32x4)_mm_cvtps_epi32(v); }
 
+// A bit for each lane: its sign, or what a comparison said.
+inline uint32_t signBits(Vector<int8_t, 16> v) { return uint32_t(_mm_movemask_epi8((__m128i)v)); }
+
 // Narrower integers, a's before b's, each clamped to what the type holds.
 inline S16x8 clampToS16(S32x4 a, S32x4 b) { return (S16x8)_mm_packs_epi32((__m128i)a, (__m128i)b); }
 inline U8x16 clampToU8(S16x8 a, S16x8 b) { return (U8x16)_mm_packus_epi16((__m128i)a, (__m128i)b); }

@@ -22,6 +22,13 @@ typedef struct {
   int32_t height;
 } ImageSize;
 
+/* What an image is mirrored about: the horizontal axis (top and bottom change places), the vertical one, or both. */
+typedef enum {
+  mirrorHorizontalAxis = 0,
+  mirrorVerticalAxis = 1,
+  mirrorBothAxes = 2
+} MirrorAxis;
+
 /* Which build of the library runs, and for which processor class. */
 typedef struct {
   int32_t major;
@@ -67,6 +74,9 @@ StatusCode qimiCopy_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst,
 StatusCode qimiCopy_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiCopy_32s_C1R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size);
 
+/* Copies three channels into the first three of four and leaves the fourth, alpha, alone. */
+StatusCode qimiCopy_16u_C3AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
+
 /* Sets every pixel of a region to the value. */
 StatusCode qimiSet_8u_C1R(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiSet_16u_C1R(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
@@ -74,6 +84,13 @@ StatusCode qimiSet_32s_C1R(int32_t value, int32_t* dst, int32_t dstStep, ImageSi
 StatusCode qimiSet_32f_C1R(float value, float* dst, int32_t dstStep, ImageSize size);
 /* Sets one channel of a four-channel image: the one that dst points to in the first pixel. */
 StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
+
+/*
+ * Mirrors a region into another, or in place when both pointers and both steps are the same. A size of one
+ * pixel in a direction that changes is an error.
+ */
+StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size,
+                              MirrorAxis flip);
 
 #ifdef __cplusplus
 }

@@ -1,4 +1,5 @@
 // The Copy exports.
+#include "image/exchange/channels.h"
 #include "image/exchange/rows.h"
 
 namespace qim::QIM_CLASS {
@@ -54,5 +55,12 @@ StatusCode QIM_BODY(qimiCopy_16u_C3R)(const uint16_t* src, int32_t srcStep, uint
 StatusCode QIM_BODY(qimiCopy_32s_C1R)(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep,
                                       ImageSize size) {
   return copyImage<4>(src, srcStep, dst, dstStep, size);
+}
+StatusCode QIM_BODY(qimiCopy_16u_C3AC4R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                         ImageSize size) {
+  if (!src || !dst) return qimStsNullPtrErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
+  copyRowsC3ToAC4<uint16_t>(src, srcStep, dst, dstStep, size.width, size.height);
+  return qimStsNoErr;
 }
 }

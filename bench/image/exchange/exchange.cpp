@@ -9,6 +9,8 @@ static const Timing timings[] = {
     {"Copy_16u_C1R", 2, [](auto& p) { qimiCopy_16u_C1R(words(p.src), p.step(2), words(p.dst), p.step(2), p.size); }},
     {"Copy_16u_C3R", 6, [](auto& p) { qimiCopy_16u_C3R(words(p.src), p.step(6), words(p.dst), p.step(6), p.size); }},
     {"Copy_32s_C1R", 4, [](auto& p) { qimiCopy_32s_C1R(longs(p.src), p.step(4), longs(p.dst), p.step(4), p.size); }},
+    {"Copy_16u_C3AC4R", 8,
+     [](auto& p) { qimiCopy_16u_C3AC4R(words(p.src), p.step(6), words(p.dst), p.step(8), p.size); }},
     {"Set_8u_C1R", 1, [](auto& p) { qimiSet_8u_C1R(7, p.dst, p.step(1), p.size); }},
     {"Set_16u_C1R", 2, [](auto& p) { qimiSet_16u_C1R(7, words(p.dst), p.step(2), p.size); }},
     {"Set_32s_C1R", 4, [](auto& p) { qimiSet_32s_C1R(7, longs(p.dst), p.step(4), p.size); }},
