@@ -29,6 +29,9 @@ typedef enum {
   mirrorBothAxes = 2
 } MirrorAxis;
 
+/* What matters more where a function has a fast and an accurate way. */
+typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
+
 /* Which build of the library runs, and for which processor class. */
 typedef struct {
   int32_t major;
@@ -91,6 +94,15 @@ StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, Imag
  */
 StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size,
                               MirrorAxis flip);
+
+/*
+ * Scales 16-bit samples to 8 bits: 0 to 0, 65535 to 255. With preferAccuracy each is rounded to nearest; with
+ * any other hint, 128 of the 65536 values come out one too great. Steps must be positive.
+ */
+StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                               QimsHint hint);
+StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                               QimsHint hint);
 
 #ifdef __cplusplus
 }

@@ -1,0 +1,47 @@
+// The Scale exports: 16 bits to 8.
+#include "image/exchange/scale.h"
+
+namespace qim::QIM_CLASS {
+
+template <class Scale>
+static void scaleRows(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, int64_t samples,
+                      int64_t height, bool streaming) {
+  if (srcStep == 2 * samples && dstStep == samples) {  // no gaps: one run
+    samples *= height;
+    height = 1;
+  }
+  for (int64_t y = 0; y < height; y++) scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming);
+  if (streaming) fence();
+}
+
+template <int channels>
+static StatusCode scaleImage(const void* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                             QimsHint hint) {
+  if (!src || !dst) return qimStsNullPtrErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
+  if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
+  // Fast conversions of more samples bypass the caches.
+  constexpr int64_t mostCached = level == SSE3 ? (channels == 1 ? 699049 : 419429) : (channels == 1 ? 1398100 : 838859);
+  const int64_t samples = int64_t(size.width) * channels;
+  const auto scale = hint == preferAccuracy ? scaleRows<ScaleAccurate<uint16_t>> : scaleRows<ScaleFast<uint16_t>>;
+  scale(static_cast<const uint8_t*>(src), srcStep, dst, dstStep, samples, size.height,
+        hint != preferAccuracy && samples * size.height > mostCached);
+  return qimStsNoErr;
+}
+
+}  // namespace qim::QIM_CLASS
+
+using namespace qim::QIM_CLASS;
+
+extern "C" {
+
+StatusCode QIM_BODY(qimiScale_16u8u_C1R)(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                         ImageSize size, QimsHint hint) {
+  return scaleImage<1>(src, srcStep, dst, dstStep, size, hint);
+}
+
+StatusCode QIM_BODY(qimiScale_16u8u_C3R)(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                         ImageSize size, QimsHint hint) {
+  return scaleImage<3>(src, srcStep, dst, dstStep, size, hint);
+}
+}

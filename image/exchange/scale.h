@@ -1,0 +1,108 @@
+// Rows of samples scaled to bytes: the least value of the sample's type becomes 0, the greatest 255.
+#pragma once
+#include "core/vector.h"
+
+namespace qim::QIM_CLASS {
+
+// Samples at any address. Signed ones are moved up by half their range, and are unsigned from there on.
+template <class Sample>
+inline auto loadUnsigned(const uint8_t* src) {
+  using T = std::make_unsigned_t<Sample>;
+  using V = Vector<T, integerBytes / sizeof(T)>;
+  constexpr T lift = std::is_signed_v<Sample> ? T(1) << (8 * sizeof(T) - 1) : 0;
+  return load<V>(src) ^ (V{} + lift);
+}
+
+// The conversions, each of as many samples as a vector holds. Adjacent bytes lie 257 or, for samples of 32 bits,
+// 0x1010101 apart. To divide by that is nearly to take a 256th part away and keep the upper byte.
+//
+// Fast: 128 of the 65,536 samples of 16 bits, which lie just below the middle between two bytes, are rounded up.
+template <class SampleType>
+struct ScaleFast {
+  using Sample = SampleType;
+  auto operator()(const uint8_t* src) const {
+    constexpr int shift = 8 * sizeof(Sample) - 8;
+    constexpr std::make_unsigned_t<Sample> half = 1 << (shift - 1);
+    const auto v = loadUnsigned<Sample>(src);
+    return (v - (v >> 8) + half) >> shift;
+  }
+};
+
+// Accurate: every sample is rounded to nearest, however the host has set the processor to round.
+template <class SampleType>
+struct ScaleAccurate {
+  using Sample = SampleType;
+  auto operator()(const uint8_t* src) const {
+    using T = std::make_unsigned_t<Sample>;
+    constexpr int shift = 8 * sizeof(T) - 8;
+    constexpr T half = T(-1) / 255 / 2;
+    const auto v = loadUnsigned<Sample>(src);
+    const auto part = ((v >> 1) + T(half / 2)) >> 7;  // (v + half) >> 8, but that sum may need another bit
+    return (v + half - part) >> shift;
+  }
+};
+
+// Floats between two bounds; the host sets how they are rounded. A NaN counts as the upper bound.
+struct ScaleRange32f {
+  using Sample = float;
+  float lower, upper, addend, factor;
+  auto operator()(const uint8_t* src) const {
+    using V = Vector<float, integerBytes / 4>;
+    return roundToInt(max(min(load<V>(src), V{} + upper), V{} + lower) * factor + addend);
+  }
+};
+
+// A block: as many samples as give a vector of bytes.
+template <class Scale>
+inline U8 scaleBlock(const uint8_t* src, const Scale& scale) {
+  constexpr int n = integerBytes;
+  if constexpr (sizeof(typename Scale::Sample) == 2) return clampToU8((S16)scale(src), (S16)scale(src + n));
+  else
+    return clampToU8(clampToS16((S32)scale(src), (S32)scale(src + n)),
+                     clampToS16((S32)scale(src + 2 * n), (S32)scale(src + 3 * n)));
+}
+
+// The first count samples of a block.
+template <class Scale>
+inline U8 scaleBlock(const uint8_t* src, int64_t count, const Scale& scale) {
+  constexpr int sampleBytes = sizeof(typename Scale::Sample);
+  if (count >= lanes<U8>) return scaleBlock(src, scale);
+  uint8_t block[lanes<U8> * sampleBytes] = {};
+  memcpy(block, src, size_t(count * sampleBytes));
+  return scaleBlock(block, scale);
+}
+
+// Scales a run of samples. Streaming, it bypasses the caches, and the caller ends with a fence().
+template <class Scale>
+inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming) {
+  constexpr int64_t n = lanes<U8>, sampleBytes = sizeof(typename Scale::Sample);
+  const U8 first = scaleBlock(src, count, scale);
+  if (count < n) {
+    memcpy(dst, &first, size_t(count));
+    return;
+  }
+  const U8 last = scaleBlock(src + (count - n) * sampleBytes, scale);
+  // The stores between these two are aligned and may overlap both. The two come last, so that a row may be scaled
+  // in place.
+  const int64_t end = count - n;
+  int64_t i = n - int64_t(uintptr_t(dst) % n);
+  if (streaming)
+    for (; i < end; i += n) stream(dst + i, scaleBlock(src + i * sampleBytes, scale));
+  else
+    for (; i < end; i += n) store(dst + i, scaleBlock(src + i * sampleBytes, scale));
+  store(dst, first);
+  store(dst + end, last);
+}
+
+// Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.
+template <class Scale>
+inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t pixels, const Scale& scale) {
+  constexpr int64_t n = lanes<U8> / 4, pixelBytes = 4 * sizeof(typename Scale::Sample);
+  for (; pixels > 0; src += n * pixelBytes, dst += n * 4, pixels -= n) {
+    uint8_t block[lanes<U8>];
+    store(block, scaleBlock(src, 4 * pixels, scale));
+    for (int64_t i = 0; i < n && i < pixels; i++) memcpy(dst + 4 * i, block + 4 * i, 3);
+  }
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,135 @@
+#include "image/exchange/scale.h"
+
+#include <math.h>
+
+#include "core/registers.h"
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+// What the samples become: the nearest integer to v / 257 or v / 0x1010101. The fast conversion of 16 bits gives one
+// more where v lies just below the middle between two bytes, and below 32768.
+static uint8_t accurate(uint16_t v) { return uint8_t(lround(v / 257.0)); }
+static uint8_t accurate(uint32_t v) { return uint8_t(lround(v / 16843009.0)); }
+static uint8_t fast(uint16_t v) { return uint8_t(accurate(v) + (v < 32768 && v % 257 == 128)); }
+static uint8_t fast(uint32_t v) { return uint8_t((int64_t(v) - (v >> 8) + (1 << 23)) >> 24); }
+
+// Of 16-bit samples all, of others those around every step from one byte to the next.
+TEST(Scale, EveryStep) {
+  std::vector<uint16_t> samples(65536);
+  std::vector<uint8_t> bytes(samples.size());
+  for (size_t v = 0; v < samples.size(); v++) samples[v] = uint16_t(v);
+  const uint32_t mxcsr = mxcsrSetRounding(0x6000);
+  for (int hint : {0, 1, 2, 3}) {
+    EXPECT_EQ(qimiScale_16u8u_C1R(samples.data(), 131072, bytes.data(), 65536, {65536, 1}, QimsHint(hint)), 0);
+    for (uint16_t v : samples) ASSERT_EQ(bytes[v], hint == 2 ? accurate(v) : fast(v)) << v << ", hint " << hint;
+  }
+  EXPECT_EQ(mxcsrGet() & 0x6000, 0x6000u);
+  mxcsrRestore(mxcsr);
+
+  std::vector<int32_t> wide = {INT32_MIN, INT32_MAX};
+  for (int64_t k = 0; k < 255; k++)
+    for (int past : {0, 1, 2}) wide.push_back(int32_t(k * 16843009 + 8421504 + past + INT32_MIN));
+  scaleRow(reinterpret_cast<uint8_t*>(wide.data()), bytes.data(), int64_t(wide.size()), ScaleAccurate<int32_t>(),
+           false);
+  for (size_t i = 0; i < wide.size(); i++) ASSERT_EQ(bytes[i], accurate(uint32_t(wide[i]) ^ 1u << 31)) << wide[i];
+}
+
+template <class Pixel16, class Pixel8>
+static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::vector<int>& widths,
+                                const std::vector<int>& heights) {
+  forEachImage(widths, heights, [scale](ImageSize size, Layout layout) {
+    if (layout.upwards) return;  // steps must be positive
+    const Image<Pixel16> src(size, layout);
+    for (QimsHint hint : {preferSpeed, preferAccuracy}) {
+      Image<Pixel8> dst(size, layout), expected = dst;
+      for (int y = 0; y < size.height; y++)
+        for (int x = 0; x < size.width; x++) {
+          const Pixel16 from = src.get(x, y);
+          Pixel8 to;
+          for (size_t c = 0; c < to.size(); c++) to[c] = hint == preferAccuracy ? accurate(from[c]) : fast(from[c]);
+          expected.set(x, y, to);
+        }
+      EXPECT_EQ(scale(src.template data<uint16_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, hint),
+                0);
+      EXPECT_TRUE(same(dst, expected));
+    }
+  });
+}
+
+TEST(Scale, ScalesJustTheRegion) {
+  using Grey16 = std::array<uint16_t, 1>;
+  using Grey8 = std::array<uint8_t, 1>;
+  scalesJustTheRegion<Grey16, Grey8>(qimiScale_16u8u_C1R, widths, heights);
+  scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R, widths, heights);
+  scalesJustTheRegion<Grey16, Grey8>(qimiScale_16u8u_C1R, {1025}, {1365});  // large enough to bypass the caches
+}
+
+TEST(Scale, InPlace) {
+  for (bool streaming : {false, true}) {
+    std::vector<uint16_t> samples(1003);
+    for (size_t i = 0; i < samples.size(); i++) samples[i] = uint16_t(i * 257 % 65535);
+    const std::vector<uint16_t> before = samples;
+    uint8_t* const bytes = reinterpret_cast<uint8_t*>(samples.data());
+    scaleRow(bytes, bytes, int64_t(samples.size()), ScaleFast<uint16_t>(), streaming);
+    for (size_t i = 0; i < samples.size(); i++) ASSERT_EQ(bytes[i], fast(before[i])) << i;
+  }
+}
+
+TEST(Scale, ChecksPointersThenSizeThenSteps) {
+  const uint16_t src[2] = {128, 385};
+  uint8_t dst[2] = {7, 7};
+  const struct {
+    const uint16_t* src;
+    int srcStep;
+    uint8_t* dst;
+    int dstStep;
+    ImageSize size;
+    StatusCode status;
+  } cases[] = {
+      {nullptr, 0, dst, 0, {0, 0}, qimStsNullPtrErr}, {src, 0, nullptr, 0, {0, 0}, qimStsNullPtrErr},
+      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, -1}, qimStsSizeErr},
+      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, -1, {1, 2}, qimStsStepErr},
+  };
+  for (const auto& c : cases)
+    for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})
+      EXPECT_EQ(scale(c.src, c.srcStep, c.dst, c.dstStep, c.size, preferAccuracy), c.status);
+  EXPECT_EQ(dst[0], 7);
+}
+
+// Runs of samples, and runs of pixels whose alpha stays.
+template <class Scale>
+static void scalesRows(const Scale& scale, uint8_t (*expected)(typename Scale::Sample)) {
+  using Sample = typename Scale::Sample;
+  forEachImage(widths, {1}, [&](ImageSize size, Layout layout) {
+    const Image<Sample> src(size, layout);
+    Image<uint8_t> dst(size, layout), wanted = dst;
+    for (int x = 0; x < size.width; x++) wanted.set(x, 0, expected(src.get(x, 0)));
+    scaleRow(src.template data<uint8_t>(), dst.template data<uint8_t>(), size.width, scale, false);
+    EXPECT_TRUE(same(dst, wanted));
+
+    const Image<std::array<Sample, 4>> colour(size, layout);
+    Image<std::array<uint8_t, 4>> opaque(size, layout), kept = opaque;
+    for (int x = 0; x < size.width; x++) {
+      const auto from = colour.get(x, 0);
+      kept.set(x, 0, {expected(from[0]), expected(from[1]), expected(from[2]), kept.get(x, 0)[3]});
+    }
+    scaleRowAC4(colour.template data<uint8_t>(), opaque.template data<uint8_t>(), size.width, scale);
+    EXPECT_TRUE(same(opaque, kept));
+  });
+}
+
+TEST(Scale, RowsOfOtherSamples) {
+  scalesRows(ScaleFast<uint16_t>(), fast);
+  scalesRows(ScaleAccurate<uint16_t>(), accurate);
+  scalesRows(ScaleFast<int16_t>(), [](int16_t v) { return fast(uint16_t(v + 32768)); });
+  scalesRows(ScaleAccurate<int16_t>(), [](int16_t v) { return accurate(uint16_t(v + 32768)); });
+  scalesRows(ScaleFast<int32_t>(), [](int32_t v) { return fast(uint32_t(v) ^ 1u << 31); });
+  scalesRows(ScaleAccurate<int32_t>(), [](int32_t v) { return accurate(uint32_t(v) ^ 1u << 31); });
+  scalesRows(ScaleRange32f{-1e6f, 200, 40, 0.5f}, [](float v) {  // 140 for 200 and for NaN, 0 for what gets negative
+    const float x = v < 200 ? v > -1e6f ? v : -1e6f : 200;
+    return uint8_t(fmaxf(0, nearbyintf(x * 0.5f + 40)));
+  });
+}
+
+}  // namespace qim::QIM_CLASS
