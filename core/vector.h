@@ -145,6 +145,18 @@ inline V interleaveHigh(V a, V b) {
   return shuffle<interleaved<V, 1>>(a, b);
 }
 
+// Moves the bytes of each 16 up or down by that many places, with zeros after them.
+template <int places, class V>
+inline V shiftUp(V v) {
+  if constexpr (sizeof v == 32) return (V)_mm256_slli_si256((__m256i)v, places);
+  else return (V)_mm_slli_si128((__m128i)v, places);
+}
+template <int places, class V>
+inline V shiftDown(V v) {
+  if constexpr (sizeof v == 32) return (V)_mm256_srli_si256((__m256i)v, places);
+  else return (V)_mm_srli_si128((__m128i)v, places);
+}
+
 // The halves of a vector, and two such halves as one.
 template <int start>
 constexpr int inOrder(int k) {
@@ -164,13 +176,15 @@ inline Vector<Element<V>, 2 * lanes<V>> join(V low, V high) {
 }
 
 // Transposes a square of as many vectors as each has lanes: 4 x 4 and 8 x 8 floats, 8 x 8 shorts, 16 x 16 bytes.
+// Of vectors of 32 bytes it also takes half as many, as two squares side by side.
 template <class V, int upper>
 constexpr int halves(int k) {
   return k < lanes<V> / 2 ? k + upper * lanes<V> / 2 : k + (1 + upper) * lanes<V> / 2;
 }
-template <class V>
-inline void transpose(V (&row)[lanes<V>]) {
-  constexpr int n = lanes<V>, block = 16 / sizeof(Element<V>);
+template <class V, int n>
+inline void transpose(V (&row)[n]) {
+  constexpr int block = 16 / sizeof(Element<V>);
+  static_assert(n == lanes<V> || n == block);
   if constexpr (n > block)
     for (int i = 0; i < block; i++) {
       const V top = row[i], bottom = row[i + block];

@@ -23,11 +23,7 @@ typedef struct {
 } ImageSize;
 
 /* What an image is mirrored about: the horizontal axis (top and bottom change places), the vertical one, or both. */
-typedef enum {
-  mirrorHorizontalAxis = 0,
-  mirrorVerticalAxis = 1,
-  mirrorBothAxes = 2
-} MirrorAxis;
+typedef enum { mirrorHorizontalAxis = 0, mirrorVerticalAxis = 1, mirrorBothAxes = 2 } MirrorAxis;
 
 /* What matters more where a function has a fast and an accurate way. */
 typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
@@ -103,6 +99,15 @@ StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* ds
                                QimsHint hint);
 StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                QimsHint hint);
+
+/*
+ * Transposes a region: the pixel in row y, column x goes to row x, column y. The size is the source's. With the
+ * same pointer and step on both sides, a square region is transposed in place.
+ */
+StatusCode qimiTranspose_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiTranspose_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
+StatusCode qimiTranspose_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 
 #ifdef __cplusplus
 }

@@ -7,6 +7,7 @@ namespace qim::QIM_CLASS {
 
 // The widest vector that moves bytes without looking at them.
 using Bytes = Vector<uint8_t, level >= AVX ? 32 : 16>;
+constexpr int cacheLine = 64;
 
 template <class V>
 inline void put(void* to, V v, bool streaming) {
@@ -40,7 +41,7 @@ inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool stream
   dst += toBoundary;
   for (; lastPlace - dst >= 3 * n; src += 4 * n, dst += 4 * n) {
     if (!streaming)
-      for (int64_t i = 0; i < 4 * n; i += 64) _mm_prefetch(dst + 1024 + i, _MM_HINT_T0);
+      for (int64_t i = 0; i < 4 * n; i += cacheLine) __builtin_prefetch(dst + 1024 + i);
     for (int64_t i = 0; i < 4 * n; i += n) put(dst + i, load<Bytes>(src + i), streaming);
   }
   for (; dst < lastPlace; src += n, dst += n) store(dst, load<Bytes>(src));

@@ -1,0 +1,104 @@
+#include "image/exchange/transpose.h"
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+// Calls run(src, dst, size) and compares with the plainest loop; a square is then transposed in place too.
+template <class Pixel, class Run>
+static void expectTranspose(ImageSize size, Layout layout, Run run) {
+  Image<Pixel> src(size, layout), dst({size.height, size.width}, layout), expected = dst;
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) expected.set(y, x, src.get(x, y));
+  run(src, dst, size);
+  EXPECT_TRUE(same(dst, expected));
+}
+template <class Pixel, class Run>
+static void expectTransposeInPlace(int side, Layout layout, Run run) {
+  Image<Pixel> image({side, side}, layout), expected = image;
+  for (int y = 0; y < side; y++)
+    for (int x = 0; x < side; x++) expected.set(y, x, image.get(x, y));
+  run(image, image, ImageSize{side, side});
+  EXPECT_TRUE(same(image, expected));
+}
+
+template <class Pixel, class Element>
+static void transposesJustTheRegion(StatusCode (*function)(const Element*, int32_t, Element*, int32_t, ImageSize)) {
+  const auto run = [function](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
+    EXPECT_EQ(function(src.template data<Element>(), src.step(), dst.template data<Element>(), dst.step(), size), 0);
+  };
+  const std::vector<int> sides = {1, 2, 5, 31, 32, 33, 64, 65, 100};
+  forEachImage(sides, sides, [run](ImageSize size, Layout layout) {
+    expectTranspose<Pixel>(size, layout, run);
+    if (size.width == size.height) expectTransposeInPlace<Pixel>(size.width, layout, run);
+  });
+  expectTranspose<Pixel>({40, 1100}, {}, run);  // three bands
+  expectTransposeInPlace<Pixel>(1100, {}, run);
+}
+
+TEST(Transpose, TransposesJustTheRegion) {
+  transposesJustTheRegion<uint8_t>(qimiTranspose_8u_C1R);
+  transposesJustTheRegion<uint16_t>(qimiTranspose_16u_C1R);
+  transposesJustTheRegion<Rgb8>(qimiTranspose_8u_C3R);
+  transposesJustTheRegion<Rgb16>(qimiTranspose_16u_C3R);
+}
+
+template <class Pixel>
+static void transposesWholeTiles(ImageSize size, bool streaming) {
+  constexpr Layout aligned = {0, false, 0, true};
+  expectTranspose<Pixel>(size, aligned, [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
+    transposeImage<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
+                                  size, streaming);
+  });
+}
+
+TEST(Transpose, Streams) {
+  transposesWholeTiles<uint8_t>({1088, 576}, true);
+  transposesWholeTiles<uint16_t>({800, 96}, true);
+}
+
+TEST(Transpose, TakesPixelsOfEightBytes) { transposesWholeTiles<uint64_t>({70, 45}, false); }
+
+TEST(Transpose, StreamsLargeAlignedImages) {
+  // The images are larger than any cache, and are not touched.
+  const auto streams8 = [](int width, int height, uintptr_t src, int srcStep, uintptr_t dst, int dstStep) {
+    return transposeStreams<1>((void*)src, srcStep, (void*)dst, dstStep, {width, height});
+  };
+  const bool can = level > SSE3;
+  EXPECT_EQ(streams8(1088, 1 << 21, 4096 + 16, -1104, 4096 + 64, 1 << 21), can);
+  EXPECT_FALSE(streams8(1024, 1 << 21, 4096, 1024, 4096, 1 << 21));
+  EXPECT_FALSE(streams8(1120, 1 << 21, 4096, 1120, 4096, 1 << 21));
+  EXPECT_FALSE(streams8(1088, (1 << 21) + 32, 4096, 1088, 4096, 1 << 22));
+  EXPECT_FALSE(streams8(1088, 1 << 21, 4096 + 8, 1088, 4096, 1 << 21));
+  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1096, 4096, 1 << 21));
+  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096 + 32, 1 << 21));
+  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096, (1 << 21) + 32));
+  EXPECT_EQ(transposeStreams<2>(nullptr, 1600, nullptr, 1 << 22, {800, 1 << 21}), can);
+  EXPECT_FALSE(transposeStreams<2>(nullptr, 1536, nullptr, 1 << 22, {768, 1 << 21}));
+}
+
+TEST(Transpose, ChecksPlaceThenPointersThenSize) {
+  uint8_t a[12] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}, b[12] = {};
+  const struct {
+    uint8_t *src, *dst;
+    int32_t dstStep;  // the source's is 3
+    ImageSize size;
+    StatusCode status;
+  } cases[] = {
+      {nullptr, nullptr, 3, {0, 0}, qimStsNullPtrErr},
+      {nullptr, nullptr, 4, {0, 0}, qimStsNullPtrErr},
+      {nullptr, b, 3, {0, 0}, qimStsNullPtrErr},
+      {a, nullptr, 3, {3, 4}, qimStsNullPtrErr},
+      {a, b, 4, {0, 4}, qimStsSizeErr},
+      {a, b, 4, {3, -1}, qimStsSizeErr},
+      {a, a, 3, {-1, -1}, qimStsSizeErr},
+      {a, a, 3, {3, 4}, qimStsSizeErr},
+      {a, a, 4, {1, 1}, qimStsNoErr},
+  };
+  for (const auto& c : cases) EXPECT_EQ(qimiTranspose_8u_C1R(c.src, 3, c.dst, c.dstStep, c.size), c.status);
+  for (int i = 0; i < 12; i++) EXPECT_EQ(a[i] - i, 1 + b[i]);
+  EXPECT_EQ(qimiTranspose_8u_C1R(a, 0, b, 2, {3, 2}), qimStsNoErr);  // the first row, twice
+  EXPECT_EQ(std::vector<uint8_t>(b, b + 6), (std::vector<uint8_t>{1, 1, 2, 2, 3, 3}));
+}
+
+}  // namespace qim::QIM_CLASS
