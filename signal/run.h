@@ -28,8 +28,9 @@ inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
   }
 }
 
-// The first and the last vector lie where the run does, all others on boundaries of the destination. Asking for the
-// destination's lines ahead makes copies beyond the first caches a tenth faster.
+// The first and the last vector lie where the run does, all others on boundaries of the destination, and streaming
+// begins with a whole line of the cache. Asking for the destination's lines ahead makes copies beyond the first
+// caches a tenth faster.
 inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming) {
   constexpr int64_t n = sizeof(Bytes);
   if (count < n) return copyShort(src, dst, count);
@@ -39,6 +40,7 @@ inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool stream
   const int64_t toBoundary = n - int64_t(uintptr_t(dst) % n);
   src += toBoundary;
   dst += toBoundary;
+  for (; streaming && uintptr_t(dst) % cacheLine && dst < lastPlace; src += n, dst += n) store(dst, load<Bytes>(src));
   for (; lastPlace - dst >= 3 * n; src += 4 * n, dst += 4 * n) {
     if (!streaming)
       for (int64_t i = 0; i < 4 * n; i += cacheLine) __builtin_prefetch(dst + 1024 + i);
