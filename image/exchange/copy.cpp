@@ -7,7 +7,7 @@ namespace qim::QIM_CLASS {
 // Some classes have their own rule for when the smaller pixels bypass the caches.
 template <int pixelBytes>
 static bool copyStreams(int64_t rowBytes, int64_t total) {
-  if ((level == SSSE3 || level == MOVBE) && pixelBytes != 4) {
+  if (level == SSSE3 && pixelBytes != 4) {
     if (total <= 128 << 10) return false;
     const int64_t cache = leaf2CacheSize();
     return cache > 0 && total > cache / 2;
