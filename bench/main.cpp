@@ -34,7 +34,6 @@ static void run(benchmark::State& state, const Timing& timing, ImageSize size) {
 }
 
 int main(int argc, char** argv) {
-  qim::initLibrary();
   if (argc > 1 && argv[1][0] != '-') {
     if (!useClass(argv[1])) {
       fprintf(stderr, "This processor can't run the class %s.\n", argv[1]);

@@ -74,9 +74,10 @@ CacheSize largestCache(const Cpu& cpu);
 int32_t cacheSizeFromLeaf2(const Cpu& cpu);
 
 // The same two of the processor at hand, probed once. Kernels compare a transfer with one or the other
-// before they bypass the caches. The second knows caches from 512 KiB up and gives 0 for "unknown".
+// before they bypass the caches. The second knows caches from 512 KiB up; an unknown one counts as larger than any
+// transfer.
 StatusCode getLargestCacheSize(int32_t* size);
-int32_t leaf2CacheSize();
+int64_t leaf2CacheSize();
 
 }  // namespace qim
 

@@ -22,10 +22,10 @@ static void paint(uint16_t* picture, int32_t step) {
     uint16_t* row = picture + y * (step / 2);
     for (int x = 0; x < width; x++) {
       const double sun = exp(-((x - 170) * (x - 170) + (y - 50) * (y - 50)) / 900.0);
-      const double wave = y > 105 + 8 * sin(x / 17.0) ? 1 : 0;
-      row[3 * x] = (uint16_t)(65535 * (wave ? 0.1 : 0.45 + 0.55 * sun));
-      row[3 * x + 1] = (uint16_t)(65535 * (wave ? 0.35 : 0.4 + 0.5 * sun));
-      row[3 * x + 2] = (uint16_t)(65535 * (wave ? 0.55 : 0.7 - 0.4 * sun));
+      const int sea = y > 105 + 8 * sin(x / 17.0);
+      row[3 * x] = (uint16_t)(65535 * (sea ? 0.1 : 0.45 + 0.55 * sun));
+      row[3 * x + 1] = (uint16_t)(65535 * (sea ? 0.35 : 0.4 + 0.5 * sun));
+      row[3 * x + 2] = (uint16_t)(65535 * (sea ? 0.55 : 0.7 - 0.4 * sun));
     }
   }
 }

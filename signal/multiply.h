@@ -36,7 +36,8 @@ inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, in
 
 // Long products bypass the caches in the oldest class, by way of a buffer that stays within them.
 inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Complex32f* dst, int64_t length) {
-  if (level != SSE3 || length <= 43691) return multiplyComplex(src1, src2, dst, length);
+  constexpr int64_t mostCached = 43691;
+  if (level != SSE3 || length <= mostCached) return multiplyComplex(src1, src2, dst, length);
   constexpr int64_t most = 512;
   alignas(64) Complex32f product[most];
   for (int64_t i = 0; i < length; i += most) {

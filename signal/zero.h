@@ -5,15 +5,17 @@
 
 namespace qim::QIM_CLASS {
 
+// Whether clearing that many bytes bypasses the caches.
+inline bool zeroStreams(int64_t count) {
+  constexpr int64_t mostCached = level >= AVX ? 2 << 20 : 512 << 10;
+  if (count <= mostCached) return false;
+  if (level < AVX) return count >= leaf2CacheSize();
+  int32_t cache;
+  return getLargestCacheSize(&cache) == qimStsNoErr && count > cache;
+}
+
 inline void zeroBytes_8u(void* dst, int64_t count) {
-  bool streaming = false;
-  if (level >= AVX) {
-    int32_t cache;
-    streaming = count > 2 << 20 && getLargestCacheSize(&cache) == qimStsNoErr && count > cache;
-  } else if (count > 512 << 10) {
-    const int64_t cache = leaf2CacheSize();
-    streaming = cache > 0 && count >= cache;
-  }
+  const bool streaming = zeroStreams(count);
   fillRun(Pattern<uint8_t>(0), static_cast<uint8_t*>(dst), count, streaming);
   if (streaming) fence();
 }

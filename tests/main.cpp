@@ -14,6 +14,7 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 
 int main(int argc, char** argv) {
+  if (!useClass(QIM_CLASS_NAME)) return 1;  // again: the library's own start-up has run since
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }

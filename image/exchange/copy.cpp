@@ -7,13 +7,10 @@ namespace qim::QIM_CLASS {
 // Some classes have their own rule for when the smaller pixels bypass the caches.
 template <int pixelBytes>
 static bool copyStreams(int64_t rowBytes, int64_t total) {
-  if (level == SSSE3 && pixelBytes != 4) {
-    if (total <= 128 << 10) return false;
-    const int64_t cache = leaf2CacheSize();
-    return cache > 0 && total > cache / 2;
-  }
+  constexpr int64_t mostCached = level == SSSE3 ? 128 << 10 : 2 << 20, leastRow = 1024;
+  if (level == SSSE3 && pixelBytes != 4) return total > mostCached && total > leaf2CacheSize() / 2;
   if (level >= AVX && pixelBytes < 4) {
-    if (rowBytes < 1024 || total <= 2 << 20) return false;
+    if (rowBytes < leastRow || total <= mostCached) return false;
     int32_t cache;
     return getLargestCacheSize(&cache) == qimStsNoErr && 2 * total > cache;
   }

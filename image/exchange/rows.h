@@ -9,9 +9,7 @@ namespace qim::QIM_CLASS {
 inline bool copyStreams(int64_t total) {
   constexpr int64_t large = 1 << 20;
   if (level == SSE3) return total > large;
-  if (total < large) return false;
-  const int64_t cache = leaf2CacheSize();
-  return cache > 0 && total >= cache / 2;
+  return total >= large && total >= leaf2CacheSize() / 2;
 }
 
 // Rows that follow each other without gaps on both sides are one run.

@@ -86,7 +86,7 @@ inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scal
   // in place.
   const int64_t end = count - n;
   int64_t i = n - int64_t(uintptr_t(dst) % n);
-  if (streaming)
+  if (streaming)  // a loop that chooses the store itself was a quarter slower
     for (; i < end; i += n) stream(dst + i, scaleBlock(src + i * sampleBytes, scale));
   else
     for (; i < end; i += n) store(dst + i, scaleBlock(src + i * sampleBytes, scale));

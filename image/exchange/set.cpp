@@ -6,8 +6,9 @@ namespace qim::QIM_CLASS {
 
 // Whether a fill of that many bytes bypasses the caches: one that would empty the largest of them.
 static bool setStreams(int64_t total) {
+  constexpr int64_t mostCached = 512 << 10;
   int32_t cache;
-  return total > 512 << 10 && getLargestCacheSize(&cache) == qimStsNoErr && total >= cache;
+  return total > mostCached && getLargestCacheSize(&cache) == qimStsNoErr && total >= cache;
 }
 
 template <class Pixel>
