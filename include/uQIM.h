@@ -123,6 +123,99 @@ StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiTranspose_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiTranspose_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 
+/*
+ * Resizing. A context is made once for a source's size, a destination's size and an interpolation, and serves any
+ * number of calls and threads. Each call makes one tile of the destination, or all of it:
+ *
+ *   int32_t contextSize, initSize, workSize;
+ *   qimiResizeGetSize_8u(from, to, resizeInterpLinear, 0, &contextSize, &initSize);
+ *   void* context = qimsMalloc_8u(contextSize);
+ *   qimiResizeLinearInit_8u(from, to, context);
+ *   qimiResizeGetBufferSize_8u(context, to, 1, &workSize);
+ *   void* work = qimsMalloc_8u(workSize);
+ *   ImagePoint offset = {0, 0};
+ *   qimiResizeLinear_8u_C1R(src, srcStep, dst, dstStep, offset, to, resizeBorderReplicate, 0, context, work);
+ *
+ * Tiles of one context join without seams. A context may be copied to another buffer that starts as far from a
+ * multiple of 64 bytes. Calls at the same time need a work buffer each.
+ */
+
+/* Linear interpolation needs a source of 2 x 2 pixels, cubic one of 4 x 4. */
+typedef enum {
+  resizeInterpNearest = 1,
+  resizeInterpLinear = 2,
+  resizeInterpCubic = 6,
+  resizeInterpDownscaleOnly = 8, /* sizes only: nothing makes contexts of this kind or the next */
+  resizeInterpSixTap = 16
+} QimiResizeInterpolation;
+
+/*
+ * Where pixels are needed that lie beyond the source: its outermost ones are repeated, or the source is part of a
+ * larger image and they are read from there, one row or column for linear interpolation, two for cubic. Added to
+ * resizeBorderReplicate, a side's bit has only that side read from memory.
+ */
+typedef enum {
+  resizeBorderReplicate = 1,
+  resizeBorderFromSource = 6,
+  resizeBorderSourceTop = 0x10,
+  resizeBorderSourceBottom = 0x20,
+  resizeBorderSourceLeft = 0x40,
+  resizeBorderSourceRight = 0x80
+} ResizeBorderType;
+
+/*
+ * The bytes that a context takes, and those that its initialisation needs meanwhile (cubic only). The mode must
+ * be 0. All three functions do the same.
+ */
+StatusCode qimiResizeGetSize_8u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
+                                int32_t* initSize);
+StatusCode qimiResizeGetSize_16u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                 int32_t* contextSize, int32_t* initSize);
+StatusCode qimiResizeGetSize_32f(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                 int32_t* contextSize, int32_t* initSize);
+
+/*
+ * Make a context. One for nearest pixels or for linear interpolation serves images of every type. The cubic ones
+ * have two parameters: b = 0 and c = 0.5 keep edges sharp, b = 1 and c = 0 give the smoothest result.
+ */
+StatusCode qimiResizeNearestInit_8u(ImageSize src, ImageSize dst, void* context);
+StatusCode qimiResizeLinearInit_8u(ImageSize src, ImageSize dst, void* context);
+StatusCode qimiResizeLinearInit_16u(ImageSize src, ImageSize dst, void* context);
+StatusCode qimiResizeLinearInit_32f(ImageSize src, ImageSize dst, void* context);
+StatusCode qimiResizeCubicInit_32f(ImageSize src, ImageSize dst, float b, float c, void* context, void* init);
+
+/* The bytes of work memory for tiles of up to that size. All three functions do the same. */
+StatusCode qimiResizeGetBufferSize_8u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
+StatusCode qimiResizeGetBufferSize_16u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
+StatusCode qimiResizeGetBufferSize_32f(const void* context, ImageSize tile, int32_t channels, int32_t* size);
+
+/*
+ * Make the tile that lies at the offset in the destination; what would lie beyond the destination is left out. dst
+ * points to the tile's first pixel, and src to the source's pixel in column (int)((double)srcWidth / dstWidth *
+ * offset.x) and row (int)((double)srcHeight / dstHeight * offset.y), computed in this order. The border value isn't
+ * used and may be null.
+ */
+StatusCode qimiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, const void* context, void* work);
+StatusCode qimiResizeNearest_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, const void* context, void* work);
+StatusCode qimiResizeNearest_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                     ImageSize size, const void* context, void* work);
+StatusCode qimiResizeNearest_32f_C3R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                     ImageSize size, const void* context, void* work);
+StatusCode qimiResizeLinear_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                   ImagePoint offset, ImageSize size, int32_t border, const uint8_t* borderValue,
+                                   const void* context, void* work);
+StatusCode qimiResizeLinear_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, int32_t border, const uint16_t* borderValue,
+                                    const void* context, void* work);
+StatusCode qimiResizeLinear_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                    ImageSize size, int32_t border, const float* borderValue, const void* context,
+                                    void* work);
+StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                   ImageSize size, int32_t border, const float* borderValue, const void* context,
+                                   void* work);
+
 #ifdef __cplusplus
 }
 #endif

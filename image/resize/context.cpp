@@ -1,0 +1,257 @@
+// What comes before resizing: the sizes of the buffers, and the context.
+#include "image/resize/context.h"
+
+namespace qim::QIM_CLASS {
+
+static int64_t padded(int64_t count) { return (count + 31) & ~31; }
+
+static int32_t greatestCommonDivisor(int32_t a, int32_t b) {
+  while (b) {
+    const int32_t rest = a % b;
+    a = b;
+    b = rest;
+  }
+  return a;
+}
+
+// Zero anywhere wins over whatever else is wrong.
+static StatusCode checkSizes(ImageSize src, ImageSize dst, int32_t leastSource) {
+  if (!src.width || !src.height || !dst.width || !dst.height) return qimStsNoOperation;
+  if (src.width < 0 || src.height < 0 || dst.width < 0 || dst.height < 0) return qimStsSizeErr;
+  return src.width < leastSource || src.height < leastSource ? qimStsSizeErr : qimStsNoErr;
+}
+
+// The taps of a reduction that weighs whole areas, for one period of count pixels.
+static int64_t areaTaps(int64_t length, int64_t count) {
+  const int64_t rest = length % count;
+  return length / count + (rest > 1 ? 2 : rest);
+}
+
+static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
+                          int32_t* initSize) {
+  if (!contextSize || !initSize) return qimStsNullPtrErr;
+  if (const StatusCode status = checkSizes(src, dst, 1)) return status;
+  const int64_t lists = padded(dst.width) + padded(dst.height);
+  int64_t context = 176 + 4 * lists + 64, init = 64;
+  int32_t least = 1;
+  switch (interpolation) {
+    case 0:
+    case resizeInterpNearest: break;
+    case resizeInterpLinear:
+      least = 2;
+      context += 4 * lists;
+      break;
+    case resizeInterpCubic:
+      least = 4;
+      context += 4 * (padded(4 * int64_t(dst.width) + 96) + padded(4 * int64_t(dst.height) + 96));
+      init += 4 * lists;
+      break;
+    case resizeInterpSixTap:
+      least = 4;
+      context += 4 * (padded(6 * int64_t(dst.width) + 162) + padded(6 * int64_t(dst.height) + 162));
+      init += 4 * lists;
+      break;
+    case resizeInterpDownscaleOnly: {
+      const auto taps = [](int32_t from, int32_t to) {
+        const int32_t divisor = greatestCommonDivisor(from, to);
+        return to / divisor * areaTaps(from / divisor, to / divisor);
+      };
+      const int64_t x = taps(src.width, dst.width), y = taps(src.height, dst.height);
+      context = 176 + 4 * (padded(x) + x + y + padded(y)) + 64;
+      break;
+    }
+    default: return qimStsInterpolationErr;
+  }
+  if (mode || !interpolation) return qimStsNotSupportedModeErr;
+  if (src.width < least || src.height < least) return qimStsSizeErr;
+  if (interpolation == resizeInterpDownscaleOnly && (src.width < dst.width || src.height < dst.height))
+    return qimStsSizeErr;
+  if (context > INT32_MAX || init > INT32_MAX) return qimStsSizeErr;
+  *contextSize = int32_t(context);
+  *initSize = int32_t(init);
+  return qimStsNoErr;
+}
+
+static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t channels, int32_t* size) {
+  if (!buffer || !size) return qimStsNullPtrErr;
+  if (!tile.width || !tile.height) return qimStsNoOperation;
+  const QimiResizeContext* const context = contextIn(buffer);
+  if (context->magic != resizeMagic) return qimStsContextMatchErr;
+  if (channels != 1 && channels != 3 && channels != 4) return qimStsNumChannelsErr;
+  if (tile.width < 0 || tile.height < 0) return qimStsSizeErr;
+
+  const ResizeAxisTable &y = context->axisY, &x = context->axisX;
+  const int64_t width = min(tile.width, x.dstLen), height = min(tile.height, y.dstLen);
+  int64_t bytes = 4 * (padded(width) + padded(height)) + 64;
+  const auto addRows = [&](int64_t rows) { bytes += 4 * channels * padded(rows * (width + 32) - 32); };
+  switch (context->interpolation) {
+    case 0: return qimStsNotSupportedModeErr;
+    case resizeInterpLinear: addRows(2); break;
+    case resizeInterpCubic: addRows(4); break;
+    case resizeInterpSixTap:
+      if (context->halfWidth != 2 && context->halfWidth != 3) return qimStsNotSupportedModeErr;
+      addRows(2 * context->halfWidth);
+      break;
+    case resizeInterpDownscaleOnly: {
+      const int64_t columns = min(int64_t(x.srcLen), x.srcReduced * areaTaps(width, x.dstReduced));
+      bytes = 4 * (areaTaps(y.srcReduced, y.dstReduced) + channels * padded(columns)) + 8;
+      if (bytes <= INT32_MAX) bytes = bytes * y.dstReduced + 64;
+      break;
+    }
+  }
+  if (bytes > INT32_MAX) return qimStsSizeErr;
+  *size = int32_t(bytes);
+  return tile.width > x.dstLen || tile.height > y.dstLen ? qimStsSizeWrn : qimStsNoErr;
+}
+
+// Writes all but the tables.
+static QimiResizeContext* startContext(void* buffer, ImageSize src, ImageSize dst, int32_t interpolation,
+                                       int32_t halfWidth) {
+  QimiResizeContext* const context = static_cast<QimiResizeContext*>(roundUpTo(64, buffer));
+  context->magic = resizeMagic;
+  context->interpolation = interpolation;
+  context->halfWidth = halfWidth;
+  context->reserved = 0;
+  for (int32_t& taps : context->sideTaps) taps = halfWidth;
+  const auto start = [](ResizeAxisTable& axis, int32_t from, int32_t to) {
+    const int32_t divisor = greatestCommonDivisor(from, to);
+    axis.srcLen = from;
+    axis.dstLen = to;
+    axis.srcReduced = from / divisor;
+    axis.dstReduced = to / divisor;
+    axis.leadCount = axis.trailCount = 0;
+  };
+  start(context->axisY, src.height, dst.height);
+  start(context->axisX, src.width, dst.width);
+  const ResizeTables tables(context);
+  context->axisY.index = tables.indexY;
+  context->axisX.index = tables.indexX;
+  if (interpolation != resizeInterpNearest) {
+    context->axisY.coef = tables.coefY;
+    context->axisX.coef = tables.coefX;
+  }
+  return context;
+}
+
+static double ratio(const ResizeAxisTable& axis) { return double(axis.srcLen) / axis.dstLen; }
+
+// A place halfway between two pixels belongs to the first.
+static void buildNearestAxis(ResizeAxisTable& axis) {
+  const double step = ratio(axis);
+  for (int32_t i = 0; i < axis.dstLen; i++) axis.index[i] = int32_t(mulAdd(i + 0.5, step, -1e-10));
+}
+
+// Where the centres of the destination's pixels lie between those of the source: the pixel before, and how far beyond.
+static void buildAxis(ResizeAxisTable& axis, Unaligned<float>* fraction, int32_t halfWidth) {
+  const double step = ratio(axis);
+  for (int32_t i = 0; i < axis.dstLen; i++) {
+    const double place = (i + 0.5) * step - 0.5;
+    const int32_t towardsZero = int32_t(place), floor = towardsZero - (place < towardsZero);
+    axis.index[i] = floor;
+    fraction[i] = float(place - floor);
+    axis.leadCount += place < halfWidth - 1;
+    axis.trailCount += place >= axis.srcLen - halfWidth;
+  }
+}
+
+// The two-parameter cubics: b = 1 and c = 0 is the B-spline, b = 0 and c = 0.5 the spline of Catmull and Rom.
+struct CubicKernel {
+  double inner[4], outer[4];  // the polynomials within one pixel and beyond, from the constant up
+
+  CubicKernel(double b, double c)
+      : inner{1 - b / 3, 0, c + (b - 3 + b), 2 - 1.5 * b - c},
+        outer{4 * b / 3 + 4 * c, -(2 * b + 8 * c), 5 * c + b, -b / 6 - c} {}
+
+  float weight(double distance) const {
+    if (distance >= 2) return 0;
+    const double* const k = distance < 1 ? inner : outer;
+    return float(((k[3] * distance + k[2]) * distance + k[1]) * distance + k[0]);
+  }
+};
+
+static void computeWeights(const CubicKernel& cubic, const Unaligned<float>* fraction, int64_t count, float* weights) {
+  for (int64_t i = 0; i < count; i++)
+    for (int tap = 0; tap < 4; tap++) {
+      const float distance = -1 - fraction[i] + float(tap);
+      weights[4 * i + tap] = cubic.weight(distance < 0 ? -distance : distance);
+    }
+}
+
+static StatusCode initNearest(ImageSize src, ImageSize dst, void* buffer) {
+  if (!buffer) return qimStsNullPtrErr;
+  if (const StatusCode status = checkSizes(src, dst, 1)) return status;
+  QimiResizeContext* const context = startContext(buffer, src, dst, resizeInterpNearest, 0);
+  buildNearestAxis(context->axisY);
+  buildNearestAxis(context->axisX);
+  return qimStsNoErr;
+}
+
+static StatusCode initLinear(ImageSize src, ImageSize dst, void* buffer) {
+  if (!buffer) return qimStsNullPtrErr;
+  if (const StatusCode status = checkSizes(src, dst, 2)) return status;
+  QimiResizeContext* const context = startContext(buffer, src, dst, resizeInterpLinear, 1);
+  buildAxis(context->axisY, context->axisY.coef, 1);
+  buildAxis(context->axisX, context->axisX.coef, 1);
+  return qimStsNoErr;
+}
+
+static StatusCode initCubic(ImageSize src, ImageSize dst, float b, float c, void* buffer, void* scratch) {
+  if (!buffer || !scratch) return qimStsNullPtrErr;
+  if (const StatusCode status = checkSizes(src, dst, 4)) return status;
+  QimiResizeContext* const context = startContext(buffer, src, dst, resizeInterpCubic, 2);
+  Unaligned<float>* const fractionsY = static_cast<Unaligned<float>*>(scratch);
+  Unaligned<float>* const fractionsX = fractionsY + dst.height;
+  buildAxis(context->axisY, fractionsY, 2);
+  buildAxis(context->axisX, fractionsX, 2);
+  const CubicKernel cubic(b, b == 0.5f && c == 0.3f ? 0.3 : c);  // a common pair means the decimal number
+  computeWeights(cubic, fractionsX, dst.width, context->axisX.coef);
+  computeWeights(cubic, fractionsY, dst.height, context->axisY.coef);
+  return qimStsNoErr;
+}
+
+}  // namespace qim::QIM_CLASS
+
+using namespace qim::QIM_CLASS;
+
+extern "C" {
+
+StatusCode QIM_BODY(qimiResizeGetSize_8u)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                          int32_t* contextSize, int32_t* initSize) {
+  return getSize(src, dst, interpolation, mode, contextSize, initSize);
+}
+StatusCode QIM_BODY(qimiResizeGetSize_16u)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                           int32_t* contextSize, int32_t* initSize) {
+  return getSize(src, dst, interpolation, mode, contextSize, initSize);
+}
+StatusCode QIM_BODY(qimiResizeGetSize_32f)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                           int32_t* contextSize, int32_t* initSize) {
+  return getSize(src, dst, interpolation, mode, contextSize, initSize);
+}
+
+StatusCode QIM_BODY(qimiResizeNearestInit_8u)(ImageSize src, ImageSize dst, void* context) {
+  return initNearest(src, dst, context);
+}
+StatusCode QIM_BODY(qimiResizeLinearInit_8u)(ImageSize src, ImageSize dst, void* context) {
+  return initLinear(src, dst, context);
+}
+StatusCode QIM_BODY(qimiResizeLinearInit_16u)(ImageSize src, ImageSize dst, void* context) {
+  return initLinear(src, dst, context);
+}
+StatusCode QIM_BODY(qimiResizeLinearInit_32f)(ImageSize src, ImageSize dst, void* context) {
+  return initLinear(src, dst, context);
+}
+StatusCode QIM_BODY(qimiResizeCubicInit_32f)(ImageSize src, ImageSize dst, float b, float c, void* context,
+                                             void* init) {
+  return initCubic(src, dst, b, c, context, init);
+}
+
+StatusCode QIM_BODY(qimiResizeGetBufferSize_8u)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+  return getBufferSize(context, tile, channels, size);
+}
+StatusCode QIM_BODY(qimiResizeGetBufferSize_16u)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+  return getBufferSize(context, tile, channels, size);
+}
+StatusCode QIM_BODY(qimiResizeGetBufferSize_32f)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+  return getBufferSize(context, tile, channels, size);
+}
+}

@@ -1,0 +1,315 @@
+// Resizing by linear and cubic interpolation: first across, along the rows of the source, then down, between them.
+#pragma once
+#include "image/resize/context.h"
+#include "signal/run.h"
+
+namespace qim::QIM_CLASS {
+
+// What interpolating across needs for each column of the tile.
+struct InterpolatedColumns {
+  int64_t width;
+  const int32_t* index;
+  const float* coef;
+  const uint32_t* places;  // of the taps in the vector that they are picked from
+};
+
+template <class V, class F, int... k>
+QIM_INLINE inline V collect(F f, std::integer_sequence<int, k...>) {
+  return V{f(k)...};
+}
+// The vector whose lane k is f(k).
+template <class V, class F>
+QIM_INLINE inline V collect(F f) {
+  return collect<V>(f, std::make_integer_sequence<int, lanes<V>>());
+}
+
+// a + (b - a) * f, in this order: results of integers depend on it.
+template <class V>
+QIM_INLINE inline V between(V a, V b, V f) {
+  return mulAdd(b - a, f, a);
+}
+
+// The filters: how a vector of columns is interpolated across, how it is interpolated down, and how the destination's
+// samples are made of it. Where taps can be picked, those of `group` columns come out of `window` pixels of the source.
+
+template <class SampleType>
+struct Linear {
+  using Sample = SampleType;
+  using V = Vector<float, integerBytes / 4>;
+  static constexpr int halfWidth = 1, coefs = 1;
+  static constexpr bool picks = level >= SSSE3;
+  static constexpr int group = 4, window = 16 / sizeof(Sample);
+  static constexpr int bits = 8 * sizeof(Sample);
+
+  // Both taps in the lower bytes of a lane, the first below the second.
+  static uint32_t place(int64_t tap) {
+    return uint32_t(bits == 8 ? 0x80800100 + 0x0101 * tap : 0x03020100 + 0x02020202 * tap);
+  }
+  template <bool picked>
+  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t place) {
+    const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
+    U32 pairs;
+#if defined __SSSE3__
+    if constexpr (picked) pairs = pickBytes(loadBlocks<U32>(tap(0), tap(4)), load<U32>(columns.places + place));
+    else
+#endif
+      pairs = collect<U32>(
+          [&](int k) QIM_INLINE { return uint32_t(load<std::conditional_t<bits == 8, uint16_t, uint32_t>>(tap(k))); });
+    const V first = toFloats(pairs & ((1 << bits) - 1)), second = toFloats(pairs >> bits);
+    return between(first, second, load<V>(columns.coef + x));
+  }
+
+  V fraction;
+  explicit Linear(const float* coef) : fraction(broadcast<V>(*coef)) {}
+  QIM_INLINE V down(const V (&row)[2]) const { return between(row[0], row[1], fraction); }
+};
+
+template <>
+struct Linear<float> {
+  using Sample = float;
+  using V = F32;
+  static constexpr int halfWidth = 1, coefs = 1;
+  static constexpr bool picks = level >= AVX2;
+  static constexpr int group = 8, window = 9;
+
+  static uint32_t place(int64_t tap) { return uint32_t(tap); }
+  template <bool picked>
+  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t place) {
+    const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
+    V first, second;
+#if defined __AVX2__
+    if constexpr (picked) {
+      const S32 places = load<S32>(columns.places + place);
+      first = pickLanes(load<V>(tap(0)), places);
+      second = pickLanes(load<V>(tap(0) + sizeof(Sample)), places);
+    } else
+#endif
+    {
+      constexpr int n = lanes<V> / 4;  // blocks of 16 bytes
+      const auto pairs = [&](int k) QIM_INLINE {
+        const auto two = [&](int k) QIM_INLINE { return F64x2{load<double>(tap(k)), load<double>(tap(k + 1))}; };
+        if constexpr (n == 1) return (V)two(k);
+        else return (V)join(two(k), two(k + 4));
+      };
+      const V low = pairs(0), high = pairs(2);
+      first = evens(low, high);
+      second = odds(low, high);
+    }
+    return between(first, second, load<V>(columns.coef + x));
+  }
+
+  V fraction;
+  explicit Linear(const float* coef) : fraction(broadcast<V>(*coef)) {}
+  QIM_INLINE V down(const V (&row)[2]) const { return between(row[0], row[1], fraction); }
+};
+
+struct Cubic {
+  using Sample = float;
+  using V = F32;
+  static constexpr int halfWidth = 2, coefs = 4;
+  static constexpr bool picks = false;
+  static constexpr int group = 1, window = 4;
+
+  static uint32_t place(int64_t) { return 0; }
+  static QIM_INLINE V sumsOfNeighbours(V a, V b) { return evens(a, b) + odds(a, b); }
+  static constexpr int inOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
+  template <bool>
+  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t) {
+    const auto taps = [&](int64_t k) QIM_INLINE { return row + (columns.index[x + k] - 1) * int64_t(sizeof(Sample)); };
+    constexpr int n = lanes<V> / 4;
+    const auto weighted = [&](int k) QIM_INLINE {
+      return loadBlocks<V>(taps(k), taps(k + 1)) * load<V>(columns.coef + 4 * (x + k));
+    };
+    const V sums = sumsOfNeighbours(sumsOfNeighbours(weighted(0), weighted(n)),
+                                    sumsOfNeighbours(weighted(2 * n), weighted(3 * n)));
+    return shuffle<inOrder>(sums, sums);
+  }
+
+  V weight[4];
+  explicit Cubic(const float* coef) {
+    for (int i = 0; i < 4; i++) weight[i] = broadcast<V>(coef[i]);
+  }
+  QIM_INLINE V down(const V (&row)[4]) const {
+    return mulAdd(row[0], weight[0], row[1] * weight[1]) + mulAdd(row[2], weight[2], row[3] * weight[3]);
+  }
+};
+
+// Vectors of floats as one of the destination's samples.
+template <class V>
+QIM_INLINE inline auto toSamples(const V (&v)[4]) {
+  return clampToU8(roundToInt(v[0]), roundToInt(v[1]), roundToInt(v[2]), roundToInt(v[3]));
+}
+template <class V>
+QIM_INLINE inline auto toSamples(const V (&v)[2]) {
+  return clampToU16(roundToInt(v[0]), roundToInt(v[1]));
+}
+template <class V>
+QIM_INLINE inline V toSamples(const V (&v)[1]) {
+  return v[0];
+}
+
+// Pixels of one axis, both ends included.
+struct PixelRange {
+  int64_t first, last;
+  int64_t clamp(int64_t place) const { return max(first, min(last, place)); }
+};
+
+template <class Filter>
+class Interpolation {
+  using V = typename Filter::V;
+  using Sample = typename Filter::Sample;
+  static constexpr int64_t sampleBytes = sizeof(Sample);
+  static constexpr int taps = 2 * Filter::halfWidth;
+  static constexpr int parts = 4 / sizeof(Sample);   // vectors of floats in one of samples
+  static constexpr int64_t unit = parts * lanes<V>;  // columns that are made at once
+
+ public:
+  // The ranges are those of the source that may be read.
+  Interpolation(const ResizeCall& call, const ResizeTile& tile, PixelRange rows, PixelRange readable)
+      : call(call), tile(tile), rows(rows), columns{tile.width, tile.columns, tile.columnCoef, nullptr} {
+    if (tile.width < unit) widen();
+    uint32_t* const places = static_cast<uint32_t*>(roundUpTo(64, call.work));
+    const int64_t padded = (columns.width + 31) & ~31;
+    for (int i = 0; i < taps; i++) work[i] = reinterpret_cast<float*>(places + (i + 1) * padded);
+    columns.places = places;
+    picked = Filter::picks && findPlaces(places);
+
+    const int64_t units = (columns.width + unit - 1) / unit, last = columns.width - 1;
+    pixels = {readable.clamp(columns.index[0] - Filter::halfWidth + 1),
+              readable.clamp(columns.index[last] + Filter::halfWidth)};
+    section[0] = 0;
+    section[1] = 0;
+    while (section[1] < units && reads(section[1]).first < pixels.first) section[1]++;
+    section[2] = section[3] = units;
+    while (section[2] > section[1] && reads(section[2] - 1).last > pixels.last) section[2]--;
+  }
+
+  void run() {
+    uint8_t* dst = static_cast<uint8_t*>(call.dst);
+    int64_t held = INT64_MIN;  // the last row of the source that has been interpolated across
+    for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
+      int64_t row[taps];
+      int fresh = 0;
+      for (int i = 0; i < taps; i++) {
+        row[i] = rows.clamp(tile.rows[y] + i + 1 - Filter::halfWidth);
+        fresh += row[i] > held;
+      }
+      held = row[taps - 1];
+      alignas(64) uint8_t narrow[sizeof(V)];
+      uint8_t* const to = tile.width < unit ? narrow : dst;
+      unroll<taps + 1>([&](auto n) {
+        if (fresh != n) return;
+        if (picked) makeRow<n, Filter::picks>(row, Filter(tile.rowCoef + Filter::coefs * y), to);
+        else makeRow<n, false>(row, Filter(tile.rowCoef + Filter::coefs * y), to);
+      });
+      if (to != dst) memcpy(dst, narrow, size_t(tile.width * sampleBytes));
+    }
+  }
+
+ private:
+  // The last unit may overlap the one before.
+  int64_t start(int64_t i) const { return min(i * unit, columns.width - unit); }
+
+  // The pixels that a unit reads.
+  PixelRange reads(int64_t i) const {
+    const int32_t* const index = columns.index + start(i);
+    const int64_t first = index[0] - Filter::halfWidth + 1;
+    if (picked) return {first, index[unit - Filter::group] + Filter::window - 1};
+    return {first, index[unit - 1] + Filter::halfWidth};
+  }
+
+  // A tile narrower than a unit is made as wide as one, by repeating its last column.
+  void widen() {
+    for (int64_t x = 0; x < unit; x++) {
+      const int64_t from = min(x, tile.width - 1);
+      wideIndex[x] = tile.columns[from];
+      memcpy(wideCoef + Filter::coefs * x, tile.columnCoef + Filter::coefs * from, Filter::coefs * sizeof(float));
+    }
+    columns = {unit, wideIndex, wideCoef, nullptr};
+  }
+
+  bool findPlaces(uint32_t* places) const {
+    for (int64_t x = 0; x < columns.width; x += unit)
+      for (int64_t k = 0; k < unit; k++) {
+        const int32_t* const index = columns.index + start(x / unit);
+        const int64_t tap = index[k] - index[k - k % Filter::group];
+        if (tap + 2 > Filter::window) return false;
+        places[x + k] = Filter::place(tap);
+      }
+    return true;
+  }
+
+  const uint8_t* address(int64_t row, int64_t column) const {
+    return static_cast<const uint8_t*>(call.src) + (row - tile.srcY) * call.srcStep +
+           (column - tile.srcX) * sampleBytes;
+  }
+
+  // Where column 0 of a source's row lies for each section of the tile. The outer ones read beyond the pixels there
+  // are: from copies, in which the outermost pixels are repeated.
+  struct Row {
+    const uint8_t* column0[3];
+    uint8_t ends[2][256];
+  };
+  void copyEnd(const uint8_t* row, PixelRange range, uint8_t* end, const uint8_t*& column0) const {
+    column0 = end - range.first * sampleBytes;
+    const PixelRange there = {pixels.clamp(range.first), pixels.clamp(range.last)};
+    const auto place = [&](int64_t column) { return end + (column - range.first) * sampleBytes; };
+    copyRun(row + there.first * sampleBytes, place(there.first), (there.last - there.first + 1) * sampleBytes, false);
+    for (int64_t x = range.first; x < there.first; x++) memcpy(place(x), place(there.first), sampleBytes);
+    for (int64_t x = there.last + 1; x <= min(range.last, there.last + Filter::halfWidth); x++)
+      memcpy(place(x), place(there.last), sampleBytes);
+  }
+  void findRow(int64_t number, Row& row) const {
+    const uint8_t* const column0 = row.column0[1] = address(number, 0);
+    if (section[1] > 0) copyEnd(column0, {reads(0).first, reads(section[1] - 1).last}, row.ends[0], row.column0[0]);
+    if (section[2] < section[3])
+      copyEnd(column0, {reads(section[2]).first, reads(section[3] - 1).last}, row.ends[1], row.column0[2]);
+  }
+
+  // Makes a row of the destination between these of the source, of which the last are fresh: they are interpolated
+  // across on the way, and kept. The others were kept before.
+  template <int fresh, bool fromPlaces>
+  void makeRow(const int64_t (&number)[taps], const Filter filter, uint8_t* dst) {
+    Row found[fresh + 1];
+    float* kept[taps];
+    for (int i = 0; i < taps; i++) kept[i] = work[number[i] & (taps - 1)];
+    for (int i = 0; i < fresh; i++) findRow(number[taps - fresh + i], found[i]);
+    const InterpolatedColumns columns = this->columns;
+    for (int s = 0; s < 3; s++) {
+      const uint8_t* row[fresh + 1];
+      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[s];
+      for (int64_t i = section[s], end = section[s + 1]; i < end; i++) {
+        const int64_t x = min(i * unit, columns.width - unit);
+        V result[parts];
+        unroll<parts>([&](auto part) QIM_INLINE {
+          constexpr int64_t offset = part * lanes<V>;
+          V value[taps];
+          unroll<taps>([&](auto tap) QIM_INLINE {
+            constexpr int k = tap - (taps - fresh);
+            if constexpr (k < 0) {
+              value[tap] = load<V>(kept[tap] + x + offset);
+            } else {
+              value[tap] = Filter::template across<fromPlaces>(columns, row[k], x + offset, i * unit + offset);
+              store(kept[tap] + x + offset, value[tap]);
+            }
+          });
+          result[part] = filter.down(value);
+        });
+        store(dst + x * sampleBytes, toSamples(result));
+      }
+    }
+  }
+
+  const ResizeCall& call;
+  const ResizeTile& tile;
+  const PixelRange rows;
+  InterpolatedColumns columns;
+  PixelRange pixels;   // the columns of the source that the tile's taps lie in
+  int64_t section[4];  // units that read beyond them on the left, that don't, that do on the right: where each begins
+  float* work[taps];   // row r of the source is kept in r modulo taps
+  bool picked;
+  int32_t wideIndex[unit];
+  float wideCoef[unit * Filter::coefs];
+};
+
+}  // namespace qim::QIM_CLASS

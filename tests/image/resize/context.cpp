@@ -1,0 +1,159 @@
+#include "image/resize/context.h"
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+TEST(ResizeContext, SizesAndTheOrderOfChecks) {
+  constexpr StatusCode unsupported = qimStsNotSupportedModeErr;
+  const struct {
+    ImageSize src, dst;
+    int interpolation, mode;
+    StatusCode status;
+    int contextSize, initSize;
+  } cases[] = {
+      {{1, 1}, {640, 480}, 1, 0, qimStsNoErr, 176 + 4 * 1120 + 64, 64},
+      {{2, 2}, {33, 32}, 2, 0, qimStsNoErr, 176 + 8 * 96 + 64, 64},
+      {{4, 4}, {33, 32}, 6, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (256 + 224) + 64, 4 * 96 + 64},
+      {{4, 4}, {33, 32}, 16, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (384 + 384) + 64, 4 * 96 + 64},
+      {{6, 6}, {4, 4}, 8, 0, qimStsNoErr, 528, 64},
+      {{0, -5}, {1, 1}, 3, 0, qimStsNoOperation, 0, 0},
+      {{1, -5}, {1, 1}, 3, 0, qimStsSizeErr, 0, 0},
+      {{1, 1}, {1, 1}, 3, 1, qimStsInterpolationErr, 0, 0},
+      {{1, 1}, {1, 1}, 1, 1, unsupported, 0, 0},
+      {{1, 1}, {1, 1}, 0, 0, unsupported, 0, 0},
+      {{1, 9}, {1, 1}, 2, 0, qimStsSizeErr, 0, 0},
+      {{9, 3}, {1, 1}, 6, 0, qimStsSizeErr, 0, 0},
+      {{9, 9}, {9, 10}, 8, 0, qimStsSizeErr, 0, 0},
+      {{9, 9}, {1 << 29, 1}, 1, 0, qimStsSizeErr, 0, 0},
+  };
+  for (const auto getSize : {qimiResizeGetSize_8u, qimiResizeGetSize_16u, qimiResizeGetSize_32f}) {
+    for (const auto& c : cases) {
+      int32_t contextSize = 0, initSize = 0;
+      EXPECT_EQ(getSize(c.src, c.dst, c.interpolation, c.mode, &contextSize, &initSize), c.status);
+      EXPECT_EQ(contextSize, c.contextSize);
+      EXPECT_EQ(initSize, c.initSize);
+    }
+    int32_t size;
+    EXPECT_EQ(getSize({0, 0}, {0, 0}, 3, 1, &size, nullptr), qimStsNullPtrErr);
+  }
+}
+
+// Memory for a context, at a multiple of 64 bytes but for its offset.
+struct Buffer {
+  alignas(64) uint8_t bytes[4096] = {};
+};
+static std::vector<int> indices(const ResizeAxisTable& axis) { return {axis.index, axis.index + axis.dstLen}; }
+static std::vector<float> coefs(const ResizeAxisTable& axis, int each) {
+  return {axis.coef, axis.coef + each * axis.dstLen};
+}
+
+TEST(ResizeContext, Nearest) {
+  Buffer buffer;
+  EXPECT_EQ(qimiResizeNearestInit_8u({4, 2}, {2, 4}, buffer.bytes + 1), 0);
+  const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes + 64);
+  EXPECT_EQ(context->magic, 0x4b617389);
+  EXPECT_EQ(context->interpolation, 1);
+  EXPECT_EQ(context->axisX.srcReduced, 2);
+  EXPECT_EQ(context->axisX.dstReduced, 1);
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.index), buffer.bytes + 64 + 112);
+  EXPECT_EQ(indices(context->axisY), (std::vector<int>{0, 0, 1, 1}));
+  EXPECT_EQ(indices(context->axisX), (std::vector<int>{0, 2}));
+}
+
+TEST(ResizeContext, Linear) {
+  Buffer buffer;
+  EXPECT_EQ(qimiResizeLinearInit_16u({4, 60}, {8, 220}, buffer.bytes), 0);
+  const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes);
+  EXPECT_EQ(context->halfWidth, 1);
+  EXPECT_EQ(context->sideTaps[3], 1);
+  EXPECT_EQ(indices(context->axisX), (std::vector<int>{-1, 0, 0, 1, 1, 2, 2, 3}));
+  EXPECT_EQ(coefs(context->axisX, 1), (std::vector<float>{.75, .25, .75, .25, .75, .25, .75, .25}));
+  EXPECT_EQ(context->axisX.leadCount, 1);
+  EXPECT_EQ(context->axisX.trailCount, 1);
+  EXPECT_EQ(context->axisY.index[104], 27);  // 28, but for the rounding of the ratio
+  EXPECT_NEAR(context->axisY.coef[104], 1, 1e-6);
+
+  EXPECT_EQ(qimiResizeLinearInit_32f({4, 2}, {196, 2}, buffer.bytes), 0);
+  EXPECT_EQ(context->axisX.index[24], -1);  // a hair below 0
+}
+
+TEST(ResizeContext, Cubic) {
+  Buffer buffer, scratch;
+  const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes);
+  const auto init = [&](float b, float c) {
+    EXPECT_EQ(qimiResizeCubicInit_32f({5, 4}, {5, 8}, b, c, buffer.bytes, scratch.bytes + 1), 0);
+    return coefs(context->axisX, 4);
+  };
+  const std::vector<float> catmullRom = init(0, 0.5f);
+  EXPECT_EQ(catmullRom, (std::vector<float>{0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0}));
+  EXPECT_EQ(context->axisY.leadCount, 3);
+  EXPECT_EQ(context->axisY.trailCount, 3);
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.coef), buffer.bytes + 192);
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisX.coef), buffer.bytes + 320);
+  const std::vector<float> y = coefs(context->axisY, 4);  // at 0.75 beyond the first pixel
+  const float expected[] = {-0.0234375f, 0.2265625f, 0.8671875f, -0.0703125f};
+  for (int i = 0; i < 4; i++) EXPECT_FLOAT_EQ(y[size_t(i)], expected[i]);
+  EXPECT_FLOAT_EQ(init(1, 0)[0], 1 / 6.f);  // B-spline
+  EXPECT_FLOAT_EQ(init(1, 0)[1], 2 / 3.f);
+  EXPECT_FLOAT_EQ(init(1 / 3.f, 1 / 3.f)[1], 8 / 9.f);
+  EXPECT_FLOAT_EQ(init(0.5f, 0.3f)[2], 1 / 12.f);
+}
+
+TEST(ResizeContext, InitialisationChecksPointersThenSizes) {
+  Buffer buffer;
+  uint8_t* const context = buffer.bytes;
+  const struct {
+    ImageSize src, dst;
+    StatusCode nearest, linear, cubic;
+  } cases[] = {
+      {{0, -1}, {1, 1}, qimStsNoOperation, qimStsNoOperation, qimStsNoOperation},
+      {{1, 1}, {-1, 1}, qimStsSizeErr, qimStsSizeErr, qimStsSizeErr},
+      {{9, 1}, {1, 1}, qimStsNoErr, qimStsSizeErr, qimStsSizeErr},
+      {{3, 9}, {1, 1}, qimStsNoErr, qimStsNoErr, qimStsSizeErr},
+      {{4, 4}, {1, 1}, qimStsNoErr, qimStsNoErr, qimStsNoErr},
+  };
+  for (const auto& c : cases) {
+    EXPECT_EQ(qimiResizeNearestInit_8u(c.src, c.dst, context), c.nearest);
+    for (const auto init : {qimiResizeLinearInit_8u, qimiResizeLinearInit_16u, qimiResizeLinearInit_32f})
+      EXPECT_EQ(init(c.src, c.dst, context), c.linear);
+    EXPECT_EQ(qimiResizeCubicInit_32f(c.src, c.dst, 0, 0, context, context + 2048), c.cubic);
+  }
+  EXPECT_EQ(qimiResizeNearestInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiResizeLinearInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiResizeCubicInit_32f({0, 0}, {1, 1}, 0, 0, context, nullptr), qimStsNullPtrErr);
+}
+
+TEST(ResizeContext, WorkMemory) {
+  Buffer nearest, linear, cubic, none;
+  EXPECT_EQ(qimiResizeNearestInit_8u({4, 4}, {100, 40}, nearest.bytes), 0);
+  EXPECT_EQ(qimiResizeLinearInit_8u({4, 4}, {100, 40}, linear.bytes), 0);
+  EXPECT_EQ(qimiResizeCubicInit_32f({4, 4}, {100, 40}, 0, 0, cubic.bytes, none.bytes), 0);
+  none = {};
+  const struct {
+    const Buffer& context;
+    ImageSize tile;
+    int channels;
+    StatusCode status;
+    int size;
+  } cases[] = {
+      {nearest, {33, 32}, 1, qimStsNoErr, 4 * 96 + 64},
+      {linear, {33, 32}, 3, qimStsNoErr, 4 * 3 * 128 + 4 * 96 + 64},
+      {cubic, {33, 32}, 4, qimStsNoErr, 4 * 4 * 256 + 4 * 96 + 64},
+      {linear, {101, 1}, 1, qimStsSizeWrn, 4 * 256 + 4 * 160 + 64},
+      {none, {0, -1}, 2, qimStsNoOperation, 0},
+      {none, {1, -1}, 2, qimStsContextMatchErr, 0},
+      {nearest, {1, -1}, 2, qimStsNumChannelsErr, 0},
+      {nearest, {1, -1}, 1, qimStsSizeErr, 0},
+  };
+  for (const auto getSize : {qimiResizeGetBufferSize_8u, qimiResizeGetBufferSize_16u, qimiResizeGetBufferSize_32f}) {
+    for (const auto& c : cases) {
+      int32_t size = 0;
+      EXPECT_EQ(getSize(c.context.bytes, c.tile, c.channels, &size), c.status);
+      EXPECT_EQ(size, c.size);
+    }
+    EXPECT_EQ(getSize(none.bytes, {0, 0}, 2, nullptr), qimStsNullPtrErr);
+  }
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,274 @@
+#include <math.h>
+
+#include <algorithm>
+#include <random>
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+static std::mt19937 random(1);
+static int between(int least, int most) { return std::uniform_int_distribution<int>(least, most)(random); }
+
+enum Method { nearest = resizeInterpNearest, linear = resizeInterpLinear, cubic = resizeInterpCubic };
+
+// The buffers that a resizing needs.
+struct Resizing {
+  std::vector<uint8_t> context, work;
+
+  Resizing(Method method, ImageSize src, ImageSize dst) {
+    int32_t contextSize = 0, initSize = 0, workSize = 0;
+    EXPECT_EQ(qimiResizeGetSize_8u(src, dst, method, 0, &contextSize, &initSize), 0);
+    context.resize(size_t(contextSize));
+    std::vector<uint8_t> init(static_cast<size_t>(initSize) + 1);
+    EXPECT_EQ(method == nearest  ? qimiResizeNearestInit_8u(src, dst, context.data())
+              : method == linear ? qimiResizeLinearInit_8u(src, dst, context.data())
+                                 : qimiResizeCubicInit_32f(src, dst, 0, 0.5f, context.data(), &init[1]),
+              0);
+    EXPECT_EQ(qimiResizeGetBufferSize_8u(context.data(), dst, 1, &workSize), 0);
+    work.resize(size_t(workSize));
+  }
+};
+
+// Where a pixel of the destination lies along one axis of the source, from the plain formulas.
+struct Place {
+  int64_t first;  // of the taps
+  int taps;
+  double weight[4];
+
+  Place(Method method, int at, int src, int dst) {
+    const double ratio = double(src) / dst, place = (at + 0.5) * ratio - 0.5;
+    const double f = place - floor(place);
+    first = int64_t(floor(place));
+    taps = int(method == nearest ? 1 : method == linear ? 2 : 4);
+    if (method == nearest) {
+      first = int64_t((at + 0.5) * ratio - 1e-10);
+      weight[0] = 1;
+    } else if (method == linear) {
+      weight[0] = 1 - f;
+      weight[1] = f;
+    } else {
+      first--;
+      const auto outer = [](double d) { return ((-0.5 * d + 2.5) * d - 4) * d + 2; };
+      const auto inner = [](double d) { return (1.5 * d - 2.5) * d * d + 1; };
+      const double weights[] = {outer(1 + f), inner(f), inner(1 - f), outer(2 - f)};
+      memcpy(weight, weights, sizeof weight);
+    }
+  }
+};
+
+// The taps of a tile along one axis: what a caller must have.
+struct Taps {
+  std::vector<Place> places;
+  int64_t least, most;  // the source's own pixels, or without bounds where more lies in memory
+  int64_t first, last;
+
+  Taps(Method method, int offset, int count, int src, int dst, bool before, bool after) {
+    for (int i = 0; i < count; i++) places.emplace_back(method, offset + i, src, dst);
+    least = before ? INT32_MIN : 0;
+    most = after ? INT32_MAX : src - 1;
+    first = clamp(places[0].first);
+    last = clamp(places.back().first + places.back().taps - 1);
+  }
+  int64_t clamp(int64_t tap) const { return std::min(std::max(tap, least), most); }
+};
+
+template <class Pixel>
+constexpr int channels = 1;
+template <class T, size_t n>
+constexpr int channels<std::array<T, n>> = int(n);
+
+// A call of an export: (src, srcStep, dst, dstStep, offset, size, border, context, work).
+template <class Element>
+using Call = StatusCode (*)(const Element*, int32_t, Element*, int32_t, ImagePoint, ImageSize, int, const void*, void*);
+
+template <class Pixel, class Element>
+static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageSize to, ImagePoint offset,
+                       ImageSize size, int border, Layout layout) {
+  SCOPED_TRACE(testing::Message() << from.width << " x " << from.height << " to " << to.width << " x " << to.height
+                                  << ", tile " << size.width << " x " << size.height << " at " << offset.x << ", "
+                                  << offset.y << ", border " << border);
+  if (border == resizeBorderFromSource) border |= 0xF0;
+  const Taps x(method, offset.x, size.width, from.width, to.width, border & 0x40, border & 0x80);
+  const Taps y(method, offset.y, size.height, from.height, to.height, border & 0x10, border & 0x20);
+  // Nothing but the pixels under the taps.
+  Image<Pixel> src({int(x.last - x.first + 1), int(y.last - y.first + 1)}, layout);
+  if constexpr (std::is_same_v<Element, float>)
+    for (int row = 0; row <= y.last - y.first; row++)
+      for (int column = 0; column <= x.last - x.first; column++) {
+        Pixel pixel;
+        for (int c = 0; c < channels<Pixel>; c++) reinterpret_cast<float*>(&pixel)[c] = float(between(0, 1 << 20));
+        src.set(column, row, pixel);
+      }
+
+  Image<Pixel> dst(size, layout), expected = dst;
+  Resizing resizing(method, from, to);
+  const int64_t originX = int64_t(double(from.width) / to.width * offset.x) - x.first;
+  const int64_t originY = int64_t(double(from.height) / to.height * offset.y) - y.first;
+  const uint8_t* const origin = src.template data<uint8_t>() + originY * src.step() + originX * int(sizeof(Pixel));
+  EXPECT_EQ(call(reinterpret_cast<const Element*>(origin), src.step(), dst.template data<Element>(), dst.step(), offset,
+                 size, border, resizing.context.data(), resizing.work.data()),
+            0);
+
+  const double tolerance = method == nearest ? 0 : std::is_same_v<Element, float> ? 1 : 0.51;
+  for (int row = 0; row < size.height; row++)
+    for (int column = 0; column < size.width; column++) {
+      const Place &across = x.places[size_t(column)], &down = y.places[size_t(row)];
+      const Pixel actual = dst.get(column, row);
+      double sum[4] = {};
+      for (int i = 0; i < down.taps; i++)
+        for (int j = 0; j < across.taps; j++) {
+          const Pixel tap = src.get(int(x.clamp(across.first + j) - x.first), int(y.clamp(down.first + i) - y.first));
+          for (int c = 0; c < channels<Pixel>; c++)
+            sum[c] += double(reinterpret_cast<const Element*>(&tap)[c]) * across.weight[j] * down.weight[i];
+        }
+      for (int c = 0; c < channels<Pixel>; c++)
+        ASSERT_NEAR(double(reinterpret_cast<const Element*>(&actual)[c]), sum[c], tolerance)
+            << "column " << column << ", row " << row;
+      expected.set(column, row, actual);
+    }
+  EXPECT_TRUE(same(dst, expected));
+}
+
+// Random sizes, ratios and tiles.
+template <class Pixel, class Element>
+static void resizesJustTheTile(Method method, Call<Element> call) {
+  const int least = method == nearest ? 1 : method;  // a source of 2 pixels, or of 4
+  for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
+    const auto length = [&](int& from, int& to) {
+      from = between(std::min(least, 4), i % 2 ? 30 : 300);
+      to = i % 3 ? between(1, 300) : std::max(1, from * 10 / between(20, 24));
+    };
+    ImageSize from, to;
+    length(from.width, to.width);
+    length(from.height, to.height);
+    ImagePoint offset = {0, 0};
+    ImageSize size = to;
+    if (i % 4) {
+      offset = {between(0, to.width - 1), between(0, to.height - 1)};
+      size = {between(1, to.width - offset.x), between(1, to.height - offset.y)};
+    }
+    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : between(0, 15) << 4 | 1;
+    const int gap = between(0, 5) * int(sizeof(Element)), slack = between(0, 70);
+    resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
+                               {gap, between(0, 1) == 1, slack, between(0, 1) == 1});
+  }
+}
+
+template <class Element,
+          StatusCode (*resize)(const Element*, int32_t, Element*, int32_t, ImagePoint, ImageSize, const void*, void*)>
+static StatusCode withoutBorder(const Element* src, int32_t srcStep, Element* dst, int32_t dstStep, ImagePoint offset,
+                                ImageSize size, int, const void* context, void* work) {
+  return resize(src, srcStep, dst, dstStep, offset, size, context, work);
+}
+template <class Element, StatusCode (*resize)(const Element*, int32_t, Element*, int32_t, ImagePoint, ImageSize,
+                                              int32_t, const Element*, const void*, void*)>
+static StatusCode withBorder(const Element* src, int32_t srcStep, Element* dst, int32_t dstStep, ImagePoint offset,
+                             ImageSize size, int border, const void* context, void* work) {
+  return resize(src, srcStep, dst, dstStep, offset, size, border, nullptr, context, work);
+}
+
+TEST(Resize, Nearest) {
+  resizesJustTheTile<uint8_t>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C1R>);
+  resizesJustTheTile<Rgb8>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>);
+  resizesJustTheTile<float>(nearest, withoutBorder<float, qimiResizeNearest_32f_C1R>);
+  resizesJustTheTile<std::array<float, 3>>(nearest, withoutBorder<float, qimiResizeNearest_32f_C3R>);
+}
+TEST(Resize, Linear) {
+  resizesJustTheTile<uint8_t>(linear, withBorder<uint8_t, qimiResizeLinear_8u_C1R>);
+  resizesJustTheTile<uint16_t>(linear, withBorder<uint16_t, qimiResizeLinear_16u_C1R>);
+  resizesJustTheTile<float>(linear, withBorder<float, qimiResizeLinear_32f_C1R>);
+}
+TEST(Resize, Cubic) { resizesJustTheTile<float>(cubic, withBorder<float, qimiResizeCubic_32f_C1R>); }
+
+TEST(Resize, WorkedExamples) {
+  const auto run = [](ImageSize from, ImageSize to, std::vector<uint8_t> src) {
+    Resizing resizing(linear, from, to);
+    std::vector<uint8_t> dst(size_t(to.width * to.height));
+    EXPECT_EQ(qimiResizeLinear_8u_C1R(src.data(), from.width, dst.data(), to.width, {0, 0}, to, resizeBorderReplicate,
+                                      nullptr, resizing.context.data(), resizing.work.data()),
+              0);
+    return dst;
+  };
+  EXPECT_EQ(run({2, 2}, {4, 4}, {0, 100, 200, 255}),
+            (std::vector<uint8_t>{0, 25, 75, 100, 50, 72, 117, 139, 150, 167, 200, 216, 200, 214, 241, 255}));
+  EXPECT_EQ(run({4, 2}, {2, 1}, {0, 1, 2, 3, 0, 1, 2, 3}), (std::vector<uint8_t>{0, 2}));  // halves become even
+}
+
+// Also where the context was copied, and the first one is gone.
+TEST(Resize, TilesJoinWithoutSeams) {
+  constexpr ImageSize from = {61, 40}, to = {200, 90};
+  std::vector<float> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
+  for (float& pixel : src) pixel = float(between(0, 1 << 20)) / 3;
+  const int srcStep = 4 * from.width, dstStep = 4 * to.width;
+  for (const Method method : {linear, cubic}) {
+    const auto resize = method == linear ? qimiResizeLinear_32f_C1R : qimiResizeCubic_32f_C1R;
+    Resizing resizing(method, from, to);
+    EXPECT_EQ(resize(src.data(), srcStep, whole.data(), dstStep, {0, 0}, to, resizeBorderReplicate, nullptr,
+                     resizing.context.data(), resizing.work.data()),
+              0);
+    std::vector<uint8_t> copy(resizing.context.size() + 64);
+    uint8_t* const context = &copy[(uintptr_t(resizing.context.data()) - uintptr_t(copy.data())) % 64];
+    memcpy(context, resizing.context.data(), resizing.context.size());
+    std::fill(resizing.context.begin(), resizing.context.end(), uint8_t(0x7F));
+    for (int y = 0; y < to.height; y += 37)
+      for (int x = 0; x < to.width; x += 53) {
+        const int column = int(double(from.width) / to.width * x), row = int(double(from.height) / to.height * y);
+        EXPECT_EQ(resize(&src[size_t(row * from.width + column)], srcStep, &tiles[size_t(y * to.width + x)], dstStep,
+                         {x, y}, {53, 37}, resizeBorderReplicate, nullptr, context, resizing.work.data()),
+                  0);
+      }
+    EXPECT_EQ(memcmp(tiles.data(), whole.data(), tiles.size() * sizeof(float)), 0);
+  }
+}
+
+TEST(Resize, ChecksInOrder) {
+  constexpr ImageSize from = {4, 4}, to = {100, 8};
+  Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
+  std::vector<uint8_t> none(64 + 112);
+  std::vector<float> src(16), dst(800);
+  const struct {
+    ImagePoint offset;
+    ImageSize size;
+    int step, border;
+    StatusCode status, nearestStatus;
+  } cases[] = {
+      {{-1, 0}, {0, -1}, 7, 9, qimStsNoOperation, qimStsNoOperation},
+      {{-1, 0}, {1, -1}, 7, 9, qimStsSizeErr, qimStsSizeErr},
+      {{-1, 0}, {1, 1}, 7, 9, qimStsStepErr, qimStsStepErr},
+      {{-1, 0}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{0, 8}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{100, 0}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{0, 0}, {1, 1}, 8, 0x101, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, 8, 9, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, 8, 2, qimStsNotSupportedModeErr, qimStsNoErr},
+      {{99, 7}, {10, 10}, 0, 1, qimStsSizeWrn, qimStsSizeWrn},  // more rows than the destination has
+      {{99, 7}, {10, 8}, 0, 1, qimStsNoErr, qimStsNoErr},       // only the offset makes it stick out
+  };
+  for (int own = 0; own < 3; own++) {
+    const auto call = [&](const void* src, void* dst, int step, ImagePoint offset, ImageSize size, int border,
+                          void* context, void* work) {
+      const float* const from = static_cast<const float*>(src);
+      float* const to = static_cast<float*>(dst);
+      if (own == 0) return qimiResizeNearest_32f_C1R(from, 16, to, step, offset, size, context, work);
+      const auto resize = own == 1 ? qimiResizeLinear_32f_C1R : qimiResizeCubic_32f_C1R;
+      return resize(from, 16, to, step, offset, size, border, nullptr, context, work);
+    };
+    void* const work = resizing[2].work.data();
+    for (const auto& c : cases)
+      EXPECT_EQ(call(src.data(), dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
+                own == 0 ? c.nearestStatus : c.status);
+    for (int other : {(own + 1) % 3, (own + 2) % 3})
+      EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
+                qimStsContextMatchErr);
+    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
+    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
+    EXPECT_EQ(call(nullptr, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src.data(), nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
+  }
+  EXPECT_TRUE(std::all_of(dst.begin() + 1, dst.end(), [](float pixel) { return pixel == 0; }));
+}
+
+}  // namespace qim::QIM_CLASS
