@@ -29,34 +29,43 @@ QIM_INLINE inline V between(V a, V b, V f) {
   return mulAdd(b - a, f, a);
 }
 
-// The filters: how a vector of columns is interpolated across, how it is interpolated down, and how the destination's
-// samples are made of it. Where taps can be picked, those of `group` columns come out of `window` pixels of the source.
+// The filters: how a vector of columns is interpolated across, how it is interpolated down. Where the taps of 8 or of 4
+// columns lie close together, they are picked out of a window of the source's row.
 
 template <class SampleType>
 struct Linear {
   using Sample = SampleType;
   using V = Vector<float, integerBytes / 4>;
   static constexpr int halfWidth = 1, coefs = 1;
-  static constexpr bool picks = level >= SSSE3;
-  static constexpr int group = 4, window = 16 / sizeof(Sample);
   static constexpr int bits = 8 * sizeof(Sample);
 
-  // Both taps in the lower bytes of a lane, the first below the second.
-  static uint32_t place(int64_t tap) {
-    return uint32_t(bits == 8 ? 0x80800100 + 0x0101 * tap : 0x03020100 + 0x02020202 * tap);
+  // The pixels of the source that as many columns are picked from, or 0.
+  static constexpr int window(int columns) {
+    return level >= SSSE3 && columns <= lanes<V> ? 16 / int(sizeof(Sample)) : 0;
   }
-  template <bool picked>
-  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t place) {
+  // A lane of 32 bits holds both taps, the first in its lower half.
+  static uint32_t place(int64_t tap) {
+    return uint32_t(bits == 8 ? 0x80018000 + 0x00010001 * tap : 0x03020100 + 0x02020202 * tap);
+  }
+  template <int group>
+  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x,
+                             [[maybe_unused]] int64_t place) {
     const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
     U32 pairs;
+    if constexpr (group == 1) {
+      using Pair = std::conditional_t<bits == 8, uint16_t, uint32_t>;
+      pairs = collect<U32>([&](int k) QIM_INLINE { return uint32_t(load<Pair>(tap(k))); });
+      if (bits == 8) pairs = (pairs | pairs << 8) & 0xFF00FF;
+    }
 #if defined __SSSE3__
-    if constexpr (picked) pairs = pickBytes(loadBlocks<U32>(tap(0), tap(4)), load<U32>(columns.places + place));
-    else
+    else {
+      const U32 window = group == lanes<V> ? loadBlock<U32>(tap(0)) : loadBlocks<U32>(tap(0), tap(4));
+      pairs = pickBytes(window, load<U32>(columns.places + place));
+    }
 #endif
-      pairs = collect<U32>(
-          [&](int k) QIM_INLINE { return uint32_t(load<std::conditional_t<bits == 8, uint16_t, uint32_t>>(tap(k))); });
-    const V first = toFloats(pairs & ((1 << bits) - 1)), second = toFloats(pairs >> bits);
-    return between(first, second, load<V>(columns.coef + x));
+    const V first = toFloats(pairs & 0xFFFF), f = load<V>(columns.coef + x);
+    if constexpr (bits == 8) return mulAdd(toFloats(mulAddPairs((S16)pairs, (S16)broadcast<U32>(0x1FFFF))), f, first);
+    else return between(first, toFloats(pairs >> 16), f);
   }
 
   V fraction;
@@ -69,22 +78,16 @@ struct Linear<float> {
   using Sample = float;
   using V = F32;
   static constexpr int halfWidth = 1, coefs = 1;
-  static constexpr bool picks = level >= AVX2;
-  static constexpr int group = 8, window = 9;
 
+  static constexpr int window(int columns) { return level < AVX2 ? 0 : columns == 8 ? 9 : 8; }
   static uint32_t place(int64_t tap) { return uint32_t(tap); }
-  template <bool picked>
-  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t place) {
+  static constexpr int lowThenHigh(int k) { return k < lanes<V> / 2 ? k : k + lanes<V>; }
+  template <int group>
+  static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x,
+                             [[maybe_unused]] int64_t place) {
     const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
     V first, second;
-#if defined __AVX2__
-    if constexpr (picked) {
-      const S32 places = load<S32>(columns.places + place);
-      first = pickLanes(load<V>(tap(0)), places);
-      second = pickLanes(load<V>(tap(0) + sizeof(Sample)), places);
-    } else
-#endif
-    {
+    if constexpr (group == 1) {
       constexpr int n = lanes<V> / 4;  // blocks of 16 bytes
       const auto pairs = [&](int k) QIM_INLINE {
         const auto two = [&](int k) QIM_INLINE { return F64x2{load<double>(tap(k)), load<double>(tap(k + 1))}; };
@@ -95,6 +98,20 @@ struct Linear<float> {
       first = evens(low, high);
       second = odds(low, high);
     }
+#if defined __AVX2__
+    else {
+      const S32 places = load<S32>(columns.places + place);
+      const V low = load<V>(tap(0));
+      if constexpr (group == 8) {
+        first = pickLanes(low, places);
+        second = pickLanes(load<V>(tap(0) + sizeof(Sample)), places);
+      } else {
+        const V high = load<V>(tap(4));
+        first = shuffle<lowThenHigh>(pickLanes(low, places), pickLanes(high, places));
+        second = shuffle<lowThenHigh>(pickLanes(low, places + 1), pickLanes(high, places + 1));
+      }
+    }
+#endif
     return between(first, second, load<V>(columns.coef + x));
   }
 
@@ -107,13 +124,12 @@ struct Cubic {
   using Sample = float;
   using V = F32;
   static constexpr int halfWidth = 2, coefs = 4;
-  static constexpr bool picks = false;
-  static constexpr int group = 1, window = 4;
 
+  static constexpr int window(int) { return 0; }
   static uint32_t place(int64_t) { return 0; }
   static QIM_INLINE V sumsOfNeighbours(V a, V b) { return evens(a, b) + odds(a, b); }
   static constexpr int inOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
-  template <bool>
+  template <int>
   static QIM_INLINE V across(const InterpolatedColumns& columns, const uint8_t* row, int64_t x, int64_t) {
     const auto taps = [&](int64_t k) QIM_INLINE { return row + (columns.index[x + k] - 1) * int64_t(sizeof(Sample)); };
     constexpr int n = lanes<V> / 4;
@@ -172,7 +188,7 @@ class Interpolation {
     const int64_t padded = (columns.width + 31) & ~31;
     for (int i = 0; i < taps; i++) work[i] = reinterpret_cast<float*>(places + (i + 1) * padded);
     columns.places = places;
-    picked = Filter::picks && findPlaces(places);
+    group = findPlaces(8, places) ? 8 : findPlaces(4, places) ? 4 : 1;
 
     const int64_t units = (columns.width + unit - 1) / unit, last = columns.width - 1;
     pixels = {readable.clamp(columns.index[0] - Filter::halfWidth + 1),
@@ -199,8 +215,12 @@ class Interpolation {
       uint8_t* const to = tile.width < unit ? narrow : dst;
       unroll<taps + 1>([&](auto n) {
         if (fresh != n) return;
-        if (picked) makeRow<n, Filter::picks>(row, Filter(tile.rowCoef + Filter::coefs * y), to);
-        else makeRow<n, false>(row, Filter(tile.rowCoef + Filter::coefs * y), to);
+        const Filter filter(tile.rowCoef + Filter::coefs * y);
+        if (group == 1) makeRow<n, 1>(row, filter, to);
+        if constexpr (Filter::window(4) > 0)
+          if (group == 4) makeRow<n, 4>(row, filter, to);
+        if constexpr (Filter::window(8) > 0)
+          if (group == 8) makeRow<n, 8>(row, filter, to);
       });
       if (to != dst) memcpy(dst, narrow, size_t(tile.width * sampleBytes));
     }
@@ -214,7 +234,7 @@ class Interpolation {
   PixelRange reads(int64_t i) const {
     const int32_t* const index = columns.index + start(i);
     const int64_t first = index[0] - Filter::halfWidth + 1;
-    if (picked) return {first, index[unit - Filter::group] + Filter::window - 1};
+    if (group > 1) return {first, index[unit - group] + Filter::window(group) - 1};
     return {first, index[unit - 1] + Filter::halfWidth};
   }
 
@@ -228,12 +248,14 @@ class Interpolation {
     columns = {unit, wideIndex, wideCoef, nullptr};
   }
 
-  bool findPlaces(uint32_t* places) const {
+  // Whether so many columns always lie in one window; then also where.
+  bool findPlaces(int group, uint32_t* places) const {
+    if (Filter::window(group) == 0) return false;
     for (int64_t x = 0; x < columns.width; x += unit)
       for (int64_t k = 0; k < unit; k++) {
         const int32_t* const index = columns.index + start(x / unit);
-        const int64_t tap = index[k] - index[k - k % Filter::group];
-        if (tap + 2 > Filter::window) return false;
+        const int64_t tap = index[k] - index[k - k % group];
+        if (tap + 2 > Filter::window(group)) return false;
         places[x + k] = Filter::place(tap);
       }
     return true;
@@ -268,7 +290,7 @@ class Interpolation {
 
   // Makes a row of the destination between these of the source, of which the last are fresh: they are interpolated
   // across on the way, and kept. The others were kept before.
-  template <int fresh, bool fromPlaces>
+  template <int fresh, int group>
   void makeRow(const int64_t (&number)[taps], const Filter filter, uint8_t* dst) {
     Row found[fresh + 1];
     float* kept[taps];
@@ -289,7 +311,7 @@ class Interpolation {
             if constexpr (k < 0) {
               value[tap] = load<V>(kept[tap] + x + offset);
             } else {
-              value[tap] = Filter::template across<fromPlaces>(columns, row[k], x + offset, i * unit + offset);
+              value[tap] = Filter::template across<group>(columns, row[k], x + offset, i * unit + offset);
               store(kept[tap] + x + offset, value[tap]);
             }
           });
@@ -307,7 +329,7 @@ class Interpolation {
   PixelRange pixels;   // the columns of the source that the tile's taps lie in
   int64_t section[4];  // units that read beyond them on the left, that don't, that do on the right: where each begins
   float* work[taps];   // row r of the source is kept in r modulo taps
-  bool picked;
+  int group;           // the columns whose taps are picked out of one window, or 1
   int32_t wideIndex[unit];
   float wideCoef[unit * Filter::coefs];
 };

@@ -42,7 +42,7 @@ class NearestColumns {
   // Where the 16 bytes begin that hold the pixels from column x on.
   int64_t start(int64_t x) const { return max(min((index[x] - first) * pixelBytes, span - 16), int64_t(0)); }
 
-  void pickRow(const uint8_t* src, uint8_t* dst) const {
+  void pickRow([[maybe_unused]] const uint8_t* src, [[maybe_unused]] uint8_t* dst) const {
 #if defined __SSSE3__
     uint8_t few[16];
     if (span < 16) {
