@@ -1,5 +1,6 @@
 // Resizing by linear and cubic interpolation: first across, along the rows of the source, then down, between them.
 #pragma once
+
 #include "image/resize/context.h"
 #include "signal/run.h"
 
@@ -182,7 +183,11 @@ class Interpolation {
  public:
   // The ranges are those of the source that may be read.
   Interpolation(const ResizeCall& call, const ResizeTile& tile, PixelRange rows, PixelRange readable)
-      : call(call), tile(tile), rows(rows), columns{tile.width, tile.columns, tile.columnCoef, nullptr} {
+      : call(call),
+        tile(tile),
+        rows(rows),
+        columns{tile.width, tile.columns, tile.columnCoef, nullptr},
+        large(tile.width * tile.height * sampleBytes > (8 << 20)) {
     if (tile.width < unit) widen();
     uint32_t* const places = static_cast<uint32_t*>(roundUpTo(64, call.work));
     const int64_t padded = (columns.width + 31) & ~31;
@@ -203,7 +208,7 @@ class Interpolation {
   void run() {
     uint8_t* dst = static_cast<uint8_t*>(call.dst);
     int64_t held = INT64_MIN;  // the last row of the source that has been interpolated across
-    for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
+    for (int64_t y = 0; y < tile.height;) {
       int64_t row[taps];
       int fresh = 0;
       for (int i = 0; i < taps; i++) {
@@ -211,18 +216,14 @@ class Interpolation {
         fresh += row[i] > held;
       }
       held = row[taps - 1];
-      alignas(64) uint8_t narrow[sizeof(V)];
-      uint8_t* const to = tile.width < unit ? narrow : dst;
+      const bool two = fresh < 2 && y + 1 < tile.height && tile.rows[y + 1] == tile.rows[y];
       unroll<taps + 1>([&](auto n) {
         if (fresh != n) return;
-        const Filter filter(tile.rowCoef + Filter::coefs * y);
-        if (group == 1) makeRow<n, 1>(row, filter, to);
-        if constexpr (Filter::window(4) > 0)
-          if (group == 4) makeRow<n, 4>(row, filter, to);
-        if constexpr (Filter::window(8) > 0)
-          if (group == 8) makeRow<n, 8>(row, filter, to);
+        if (!two) makeRows<n, 1>(row, y, dst);
+        else if constexpr (n < 2) makeRows<n, 2>(row, y, dst);
       });
-      if (to != dst) memcpy(dst, narrow, size_t(tile.width * sampleBytes));
+      y += 1 + two;
+      dst += (1 + two) * ptrdiff_t(call.dstStep);
     }
   }
 
@@ -288,38 +289,74 @@ class Interpolation {
       copyEnd(column0, {reads(section[2]).first, reads(section[3] - 1).last}, row.ends[1], row.column0[2]);
   }
 
-  // Makes a row of the destination between these of the source, of which the last are fresh: they are interpolated
-  // across on the way, and kept. The others were kept before.
-  template <int fresh, int group>
-  void makeRow(const int64_t (&number)[taps], const Filter filter, uint8_t* dst) {
+  // Asks for what the next units will need a row further down: their part of the next row of the destination, and of
+  // the rows that come from the source then. Beyond the caches this saves up to half of the time. Returns where they
+  // end.
+  __attribute__((noinline)) int64_t fetchAhead(int64_t first, int64_t end, int64_t held, int64_t y,
+                                               uint8_t* dst) const {
+    end = min(first + 16, end);
+    if (y == tile.height) return end;
+    const int64_t from = start(first), to = start(end - 1) + unit;
+    for (int64_t x = from * sampleBytes; x < to * sampleBytes; x += cacheLine) __builtin_prefetch(dst + x, 1);
+    const int64_t next = rows.clamp(tile.rows[y] + Filter::halfWidth);
+    for (int64_t row = max(held + 1, next - taps + 1); row <= next; row++) {
+      const uint8_t* const last = address(row, columns.index[to - 1]);
+      for (const uint8_t* p = address(row, columns.index[from]); p <= last; p += cacheLine) __builtin_prefetch(p);
+    }
+    return end;
+  }
+
+  // Makes one or two rows of the destination between these of the source, of which the last are fresh: they are
+  // interpolated across on the way, and kept. The others were kept before.
+  template <int fresh, int count>
+  void makeRows(const int64_t (&number)[taps], int64_t y, uint8_t* dst) {
+    if (fresh == 0 || group == 1) return makeRows<fresh, count, 1>(number, y, dst);
+    if constexpr (fresh > 0 && Filter::window(4) > 0)
+      if (group == 4) return makeRows<fresh, count, 4>(number, y, dst);
+    if constexpr (fresh > 0 && Filter::window(8) > 0) makeRows<fresh, count, 8>(number, y, dst);
+  }
+  template <int fresh, int count, int group>
+  void makeRows(const int64_t (&number)[taps], int64_t y, uint8_t* dst) {
     Row found[fresh + 1];
     float* kept[taps];
     for (int i = 0; i < taps; i++) kept[i] = work[number[i] & (taps - 1)];
     for (int i = 0; i < fresh; i++) findRow(number[taps - fresh + i], found[i]);
     const InterpolatedColumns columns = this->columns;
+    const Filter filter[] = {Filter(tile.rowCoef + Filter::coefs * y),
+                             Filter(tile.rowCoef + Filter::coefs * (y + count - 1))};
+    uint8_t narrow[count][sizeof(V)];
+    uint8_t* const to = tile.width < unit ? narrow[0] : dst;
+    const ptrdiff_t step = tile.width < unit ? sizeof narrow[0] : call.dstStep;
     for (int s = 0; s < 3; s++) {
       const uint8_t* row[fresh + 1];
       for (int i = 0; i < fresh; i++) row[i] = found[i].column0[s];
-      for (int64_t i = section[s], end = section[s + 1]; i < end; i++) {
-        const int64_t x = min(i * unit, columns.width - unit);
-        V result[parts];
-        unroll<parts>([&](auto part) QIM_INLINE {
-          constexpr int64_t offset = part * lanes<V>;
-          V value[taps];
-          unroll<taps>([&](auto tap) QIM_INLINE {
-            constexpr int k = tap - (taps - fresh);
-            if constexpr (k < 0) {
-              value[tap] = load<V>(kept[tap] + x + offset);
-            } else {
-              value[tap] = Filter::template across<group>(columns, row[k], x + offset, i * unit + offset);
-              store(kept[tap] + x + offset, value[tap]);
-            }
+      for (int64_t i = section[s], end; i < section[s + 1];) {
+        end = section[s + 1];
+        if (large) end = fetchAhead(i, end, number[taps - 1], y + count, to + count * step);
+        for (; i < end; i++) {
+          const int64_t x = min(i * unit, columns.width - unit);
+          V result[count][parts];
+          unroll<parts>([&](auto part) QIM_INLINE {
+            constexpr int64_t offset = part * lanes<V>;
+            V value[taps];
+            unroll<taps>([&](auto tap) QIM_INLINE {
+              constexpr int k = tap - (taps - fresh);
+              if constexpr (k < 0) {
+                value[tap] = load<V>(kept[tap] + x + offset);
+              } else {
+                value[tap] = Filter::template across<group>(columns, row[k], x + offset, i * unit + offset);
+                store(kept[tap] + x + offset, value[tap]);
+              }
+            });
+            for (int r = 0; r < count; r++) result[r][part] = filter[r].down(value);
           });
-          result[part] = filter.down(value);
-        });
-        store(dst + x * sampleBytes, toSamples(result));
+          for (int r = 0; r < count; r++) store(to + r * step + x * sampleBytes, toSamples(result[r]));
+        }
       }
     }
+    if (to == dst) return;
+    for (int r = 0; r < count; r++)
+      memcpy(dst + r * ptrdiff_t(call.dstStep), narrow[r], size_t(tile.width * sampleBytes));
   }
 
   const ResizeCall& call;
@@ -329,6 +366,7 @@ class Interpolation {
   PixelRange pixels;   // the columns of the source that the tile's taps lie in
   int64_t section[4];  // units that read beyond them on the left, that don't, that do on the right: where each begins
   float* work[taps];   // row r of the source is kept in r modulo taps
+  const bool large;    // beyond the caches
   int group;           // the columns whose taps are picked out of one window, or 1
   int32_t wideIndex[unit];
   float wideCoef[unit * Filter::coefs];
