@@ -3,6 +3,7 @@
 // multiple of 64 bytes.
 #pragma once
 #include "core/vector.h"
+#include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
@@ -53,6 +54,12 @@ struct ResizeTables {
   }
 };
 
+// Asks for memory that is soon read or written.
+template <bool written>
+QIM_INLINE inline void fetchLines(const uint8_t* from, const uint8_t* end) {
+  for (; from < end; from += cacheLine) __builtin_prefetch(from, written);
+}
+
 // What a caller gives to all resizing calls.
 struct ResizeCall {
   const void* src;
@@ -99,6 +106,13 @@ struct ResizeTile {
     srcX = origin(x, call.offset.x);
     srcY = origin(y, call.offset.y);
     status = call.size.width > x.dstLen || call.size.height > y.dstLen ? qimStsSizeWrn : qimStsNoErr;
+  }
+
+  // Whether it pays to ask for memory before its turn: more is read or written than the caches hold.
+  bool isLarge(int64_t taps, int64_t pixelBytes) const {
+    const int64_t rowsRead = min(int64_t(rows[height - 1]) - rows[0] + taps, taps * height);
+    const int64_t columnsRead = int64_t(columns[width - 1]) - columns[0] + taps;
+    return max(rowsRead * columnsRead, height * width) * pixelBytes > 8 << 20;
   }
 
  private:

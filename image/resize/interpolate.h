@@ -187,7 +187,7 @@ class Interpolation {
         tile(tile),
         rows(rows),
         columns{tile.width, tile.columns, tile.columnCoef, nullptr},
-        large(tile.width * tile.height * sampleBytes > (8 << 20)) {
+        large(tile.isLarge(taps, sampleBytes)) {
     if (tile.width < unit) widen();
     uint32_t* const places = static_cast<uint32_t*>(roundUpTo(64, call.work));
     const int64_t padded = (columns.width + 31) & ~31;
@@ -297,12 +297,10 @@ class Interpolation {
     end = min(first + 16, end);
     if (y == tile.height) return end;
     const int64_t from = start(first), to = start(end - 1) + unit;
-    for (int64_t x = from * sampleBytes; x < to * sampleBytes; x += cacheLine) __builtin_prefetch(dst + x, 1);
+    fetchLines<true>(dst + from * sampleBytes, dst + to * sampleBytes);
     const int64_t next = rows.clamp(tile.rows[y] + Filter::halfWidth);
-    for (int64_t row = max(held + 1, next - taps + 1); row <= next; row++) {
-      const uint8_t* const last = address(row, columns.index[to - 1]);
-      for (const uint8_t* p = address(row, columns.index[from]); p <= last; p += cacheLine) __builtin_prefetch(p);
-    }
+    for (int64_t row = max(held + 1, next - taps + 1); row <= next; row++)
+      fetchLines<false>(address(row, columns.index[from]), address(row, columns.index[to - 1] + 1));
     return end;
   }
 
@@ -366,8 +364,8 @@ class Interpolation {
   PixelRange pixels;   // the columns of the source that the tile's taps lie in
   int64_t section[4];  // units that read beyond them on the left, that don't, that do on the right: where each begins
   float* work[taps];   // row r of the source is kept in r modulo taps
-  const bool large;    // beyond the caches
-  int group;           // the columns whose taps are picked out of one window, or 1
+  const bool large;
+  int group;  // the columns whose taps are picked out of one window, or 1
   int32_t wideIndex[unit];
   float wideCoef[unit * Filter::coefs];
 };

@@ -4,81 +4,122 @@
 
 namespace qim::QIM_CLASS {
 
-// How a row of the tile is made of one of the source, whose first pixel is the tile's first tap.
+// How the rows of a tile are made of those of the source.
 template <int pixelBytes>
 class NearestColumns {
  public:
   NearestColumns(const ResizeTile& tile, const ResizeAxisTable& axis, void* work)
-      : width(tile.width), index(tile.columns), first(index[0]), span((index[width - 1] + 1 - first) * pixelBytes) {
+      : width(tile.width),
+        index(tile.columns),
+        first(index[0] * int64_t(pixelBytes)),
+        end((index[width - 1] + int64_t(1)) * pixelBytes),
+        places(static_cast<uint8_t*>(work)) {
     single = width;
-    while (index[single - 1] == index[width - 1]) {
-      single--;
-      if (single == 0) break;
-    }
+    while (single > 0 && index[single - 1] == index[width - 1]) single--;
     picked = 0;
-    if (level < SSSE3 || pixelBytes > 4) return;
-    // So many pixels fill 16 bytes, or lie in 16 of the source.
-    const int64_t fill = 16 / pixelBytes;
-    const int64_t fit = 1 + (fill - 1) * axis.dstLen / axis.srcLen;
-    if (fit < 4 && fit < fill) return;
-    picked = min(fit, fill);
-    places = static_cast<uint8_t*>(work);
-    for (int64_t x = 0; x < width; x++) {
-      const int64_t place = (index[x] - first) * pixelBytes - start(x - x % picked);
-      if (place + pixelBytes > 16) {
-        picked = 0;
-        return;
-      }
-      for (int i = 0; i < pixelBytes; i++) places[x * pixelBytes + i] = uint8_t(place + i);
-    }
+    if (!picks) return;
+    // So many pixels fill a window, or lie in one.
+    constexpr int64_t fill = windowBytes / pixelBytes;
+    const int64_t fit = min(fill, 1 + (fill - 1) * axis.dstLen / axis.srcLen);
+    if (fit > 1 && findPlaces(fit)) picked = fit;
   }
 
-  void makeRow(const uint8_t* src, uint8_t* dst) const {
-    if (picked) pickRow(src, dst);
-    else moveRow(src, dst);
+  // Makes a row. The source's is given by where column 0 lies. The rows that are read and written next lie so many
+  // bytes further; 0 where that need not be known.
+  void makeRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
+    if (picked) pickRow(src, nextSrc, dst, nextDst);
+    else moveRow(src, nextSrc, dst, nextDst);
   }
 
  private:
-  // Where the 16 bytes begin that hold the pixels from column x on.
-  int64_t start(int64_t x) const { return max(min((index[x] - first) * pixelBytes, span - 16), int64_t(0)); }
+  static constexpr bool lanesPicked = level >= AVX2 && pixelBytes == 4;
+  static constexpr bool picks = level >= SSSE3 && pixelBytes <= 4;
+  static constexpr int windowBytes = lanesPicked ? 32 : 16;
+  using Window = Vector<uint8_t, windowBytes>;
 
-  void pickRow([[maybe_unused]] const uint8_t* src, [[maybe_unused]] uint8_t* dst) const {
+  // Where the window begins that holds the pixels from column x on.
+  int64_t start(int64_t x) const { return min(index[x] * int64_t(pixelBytes), max(end - windowBytes, first)); }
+
+  // Whether so many pixels always lie in one window; then also where.
+  bool findPlaces(int64_t count) {
+    for (int64_t from = 0; from < width; from += count)
+      for (int64_t x = from; x < min(from + count, width); x++) {
+        const int64_t place = index[x] * int64_t(pixelBytes) - start(from);
+        if (place + pixelBytes > windowBytes) return false;
+        if (lanesPicked) store(places + 4 * x, int32_t(place / 4));
+        else
+          for (int i = 0; i < pixelBytes; i++) places[x * pixelBytes + i] = uint8_t(place + i);
+      }
+    return true;
+  }
+
+  static QIM_INLINE Window pick(Window window, [[maybe_unused]] Window place) {
+#if defined __AVX2__
+    if constexpr (lanesPicked) return pickLanes(window, (S32)place);
+    else
+#endif
 #if defined __SSSE3__
-    uint8_t few[16];
-    if (span < 16) {
-      store(few, loadFirst<U8x16>(src, span));
-      src = few;
+      return pickBytes(window, place);
+#else
+    return window;
+#endif
+  }
+
+  void pickRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
+    uint8_t few[windowBytes];
+    if (end - first < windowBytes) {
+      store(few, loadFirst<Window>(src + first, end - first));
+      src = few - first;
     }
-    const int64_t end = width * pixelBytes;
+    const int64_t rowBytes = width * pixelBytes, limit = max(end - windowBytes, first), picked = this->picked;
+    const int32_t* const index = this->index;
+    const uint8_t* const places = this->places;
+    const auto window = [=](int64_t x) QIM_INLINE { return src + min(index[x] * int64_t(pixelBytes), limit); };
+    const auto fetchNext = [=](int64_t x) QIM_INLINE {
+      if (!nextDst) return;
+      __builtin_prefetch(window(x) + nextSrc);
+      __builtin_prefetch(dst + x * pixelBytes + nextDst, 1);
+    };
     int64_t x = 0;
-    constexpr int groups = sizeof(U8) / 16;
-    for (; (x + (groups - 1) * picked) * pixelBytes + 16 <= end; x += groups * picked) {
-      const int64_t next = x + (groups - 1) * picked;
-      const U8 window = loadBlocks<U8>(src + start(x), src + start(next));
-      const U8 place = loadBlocks<U8>(places + x * pixelBytes, places + next * pixelBytes);
-      storeBlocks(dst + x * pixelBytes, dst + next * pixelBytes, pickBytes(window, place));
+    if constexpr (sizeof(U8) > windowBytes)  // two windows at once
+      for (; (x + picked) * pixelBytes + windowBytes <= rowBytes; x += 2 * picked) {
+        const int64_t next = x + picked;
+        fetchNext(x);
+        const U8 place = loadBlocks<U8>(places + x * pixelBytes, places + next * pixelBytes);
+        storeBlocks(dst + x * pixelBytes, dst + next * pixelBytes,
+                    pickBytes(loadBlocks<U8>(window(x), window(next)), place));
+      }
+    for (; x * pixelBytes + windowBytes <= rowBytes; x += picked) {
+      fetchNext(x);
+      store(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(places + x * pixelBytes)));
     }
     for (; x < width; x += picked)
-      storeFirst(dst + x * pixelBytes, pickBytes(load<U8x16>(src + start(x)), load<U8x16>(places + x * pixelBytes)),
-                 min((width - x) * pixelBytes, int64_t(16)));
-#endif
+      storeFirst(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(places + x * pixelBytes)),
+                 rowBytes - x * pixelBytes);
   }
 
   // Pixels of 3 and 12 bytes move as 4 and 16, of which the next pixel overwrites the last, until only those are left
   // that come from the end of the source.
-  void moveRow(const uint8_t* src, uint8_t* dst) const {
+  void moveRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
     using Moved = Vector<uint8_t, pixelBytes == 12 ? 16 : pixelBytes == 3 ? 4 : pixelBytes>;
     int64_t x = 0;
-    for (; x < single; x++) store(dst + x * pixelBytes, load<Moved>(src + (index[x] - first) * pixelBytes));
-    for (; x < width; x++) memcpy(dst + x * pixelBytes, src + span - pixelBytes, pixelBytes);
+    for (; x < single; x++) {
+      const uint8_t* const pixel = src + index[x] * int64_t(pixelBytes);
+      if (nextDst) {
+        __builtin_prefetch(pixel + nextSrc);
+        __builtin_prefetch(dst + x * pixelBytes + nextDst, 1);
+      }
+      store(dst + x * pixelBytes, load<Moved>(pixel));
+    }
+    for (; x < width; x++) memcpy(dst + x * pixelBytes, src + end - pixelBytes, pixelBytes);
   }
 
   const int64_t width;
   const int32_t* const index;
-  const int64_t first, span;
-  int64_t single;  // the columns before those of the source's last pixel
-  int64_t picked;  // the pixels that are picked out of 16 bytes at once, or 0
-  uint8_t* places;
+  const int64_t first, end;  // the bytes of a source's row that the tile's pixels come from
+  uint8_t* const places;     // of each byte, or each pixel of four, in the window that it is picked from
+  int64_t single;            // the columns before those of the last pixel
+  int64_t picked;            // the pixels that are picked out of one window, or 0
 };
 
 template <int pixelBytes, int elementBytes>
@@ -86,11 +127,19 @@ static StatusCode resizeNearest(const ResizeCall& call) {
   if (const StatusCode status = call.check(resizeInterpNearest, elementBytes)) return status;
   const ResizeTile tile(call);
   const NearestColumns<pixelBytes> columns(tile, contextIn(call.context)->axisX, call.work);
-  const uint8_t* const src = static_cast<const uint8_t*>(call.src) + (tile.columns[0] - tile.srcX) * pixelBytes;
+  const uint8_t* const src = static_cast<const uint8_t*>(call.src) - tile.srcX * pixelBytes;
   uint8_t* dst = static_cast<uint8_t*>(call.dst);
-  for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
-    if (y > 0 && tile.rows[y] == tile.rows[y - 1]) copyRun(dst - call.dstStep, dst, tile.width * pixelBytes, false);
-    else columns.makeRow(src + (tile.rows[y] - tile.srcY) * call.srcStep, dst);
+  const bool large = tile.isLarge(1, pixelBytes);
+  for (int64_t y = 0, next = 0; y < tile.height; y++, dst += call.dstStep) {
+    if (y < next) {
+      copyRun(dst - call.dstStep, dst, tile.width * pixelBytes, false);
+      continue;
+    }
+    while (next < tile.height && tile.rows[next] == tile.rows[y]) next++;
+    const bool ahead = large && next < tile.height;
+    columns.makeRow(src + (tile.rows[y] - tile.srcY) * call.srcStep,
+                    ahead ? (tile.rows[next] - tile.rows[y]) * ptrdiff_t(call.srcStep) : 0, dst,
+                    ahead ? call.dstStep : 0);
   }
   return tile.status;
 }
