@@ -1,7 +1,220 @@
-// Resizing by linear and cubic interpolation.
-#include "image/resize/interpolate.h"
+// Resizing by linear and cubic interpolation: first across, along the rows of the source, then down, between them.
+#include "image/resize/context.h"
+#include "image/resize/filters.h"
 
 namespace qim::QIM_CLASS {
+
+// Pixels of one axis, both ends included.
+struct PixelRange {
+  int64_t first, last;
+  int64_t clamp(int64_t place) const { return max(first, min(last, place)); }
+};
+
+template <class Filter>
+class Interpolation {
+  using V = typename Filter::V;
+  using Sample = typename Filter::Sample;
+  static constexpr int64_t sampleBytes = sizeof(Sample);
+  static constexpr int taps = 2 * Filter::halfWidth, coefs = Filter::coefs;
+  static constexpr int parts = 4 / sizeof(Sample);   // vectors of floats in one of samples
+  static constexpr int64_t unit = parts * lanes<V>;  // columns that are made at once
+
+ public:
+  // Of the source, only these rows and columns may be read.
+  Interpolation(const ResizeCall& call, const ResizeTile& tile, PixelRange rows, PixelRange readable)
+      : call(call),
+        tile(tile),
+        rows(rows),
+        width(max(tile.width, unit)),
+        columns{tile.columns, tile.columnCoef, nullptr},
+        large(tile.isLarge(taps, sampleBytes)) {
+    if (tile.width < unit) widen();
+    uint32_t* const places = static_cast<uint32_t*>(roundUpTo(64, call.work));
+    const int64_t padded = (width + 31) & ~31;
+    for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(places + (i + 1) * padded);
+    columns.places = places;
+    group = findPlaces(8, places) ? 8 : findPlaces(4, places) ? 4 : 1;
+
+    pixels = {readable.clamp(firstTap(0)), readable.clamp(firstTap(width - 1) + taps - 1)};
+    const int64_t units = (width + unit - 1) / unit;
+    section[0] = section[1] = 0;
+    section[2] = section[3] = units;
+    while (section[1] < units && reads(section[1]).first < pixels.first) section[1]++;
+    while (section[2] > section[1] && reads(section[2] - 1).last > pixels.last) section[2]--;
+    for (int s : {0, 2})
+      if (section[s] < section[s + 1]) ends[s / 2] = {reads(section[s]).first, reads(section[s + 1] - 1).last};
+  }
+
+  void run() {
+    uint8_t* dst = static_cast<uint8_t*>(call.dst);
+    int64_t last = INT64_MIN;  // of the source's rows that have been interpolated across
+    for (int64_t y = 0; y < tile.height;) {
+      int64_t row[taps];
+      int fresh = 0;
+      for (int i = 0; i < taps; i++) {
+        row[i] = rows.clamp(int64_t(tile.rows[y]) + i + 1 - Filter::halfWidth);
+        fresh += row[i] > last;
+      }
+      last = row[taps - 1];
+      const bool two = fresh < 2 && y + 1 < tile.height && tile.rows[y + 1] == tile.rows[y];
+      unroll<taps + 1>([&](auto n) {
+        if (fresh != n) return;
+        if (!two) makeRows<n, 1>(row, y, dst);
+        else if constexpr (n < 2) makeRows<n, 2>(row, y, dst);
+      });
+      y += 1 + two;
+      dst += (1 + two) * ptrdiff_t(call.dstStep);
+    }
+  }
+
+ private:
+  int64_t firstTap(int64_t x) const { return int64_t(columns.index[x]) - Filter::halfWidth + 1; }
+  // The first column of a unit. The last unit may overlap the one before.
+  int64_t start(int64_t i) const { return min(i * unit, width - unit); }
+  // The source's pixels that a unit reads.
+  PixelRange reads(int64_t i) const {
+    const int64_t x = start(i);
+    if (group == 1) return {firstTap(x), firstTap(x + unit - 1) + taps - 1};
+    return {firstTap(x), firstTap(x + unit - group) + Filter::window(group) - 1};
+  }
+
+  // A tile narrower than a unit is made as wide as one, by repeating its last column.
+  void widen() {
+    for (int64_t x = 0; x < unit; x++) {
+      const int64_t from = min(x, tile.width - 1);
+      wideIndex[x] = tile.columns[from];
+      memcpy(wideCoef + coefs * x, tile.columnCoef + coefs * from, coefs * sizeof(float));
+    }
+    columns = {wideIndex, wideCoef, nullptr};
+  }
+
+  // Whether so many columns always lie in one window; then also where.
+  bool findPlaces(int count, uint32_t* places) const {
+    const int window = Filter::window(count);
+    if (window == 0) return false;
+    for (int64_t i = 0; i * unit < width; i++, places += unit) {
+      const int32_t* const index = columns.index + start(i);
+      for (int64_t x = 0; x < unit; x++) {
+        const int64_t tap = index[x] - index[x & -count];
+        if (tap + taps > window) return false;
+        places[x] = Filter::place(tap);
+      }
+    }
+    return true;
+  }
+
+  const uint8_t* address(int64_t row, int64_t column) const {
+    const uint8_t* const src = static_cast<const uint8_t*>(call.src);
+    return src + (row - tile.srcY) * call.srcStep + (column - tile.srcX) * sampleBytes;
+  }
+
+  // A row of the source, by where its column 0 lies for each section. The outer sections read more pixels than there
+  // are: from copies of the row's ends, in which the outermost pixels are repeated.
+  struct Row {
+    const uint8_t* column0[3];
+    uint8_t ends[2][256];
+  };
+  __attribute__((noinline)) void findRow(int64_t number, Row& row) const {
+    row.column0[1] = address(number, 0);
+    for (int s : {0, 2})
+      if (section[s] < section[s + 1]) row.column0[s] = copyEnd(row.column0[1], ends[s / 2], row.ends[s / 2]);
+  }
+  const uint8_t* copyEnd(const uint8_t* column0, PixelRange range, uint8_t* end) const {
+    uint8_t* const copy0 = end - range.first * sampleBytes;
+    const auto copy = [=](int64_t to, int64_t from, int64_t count) {
+      memcpy(copy0 + to * sampleBytes, column0 + from * sampleBytes, size_t(count * sampleBytes));
+    };
+    const int64_t first = max(range.first, pixels.first), last = min(range.last, pixels.last);
+    copy(first, first, last + 1 - first);
+    for (int64_t x = range.first; x < first; x++) copy(x, first, 1);
+    for (int64_t x = last + 1; x <= min(range.last, last + Filter::halfWidth); x++) copy(x, last, 1);
+    return copy0;
+  }
+
+  // Asks for what some units will need a row further down: their part of the destination's next row, and of those rows
+  // that come from the source then. Beyond the caches this saves up to half of the time. Returns where the units end.
+  __attribute__((noinline)) int64_t fetchAhead(int64_t i, int64_t end, int64_t lastRow, int64_t y, uint8_t* dst) const {
+    end = min(i + 16, end);
+    if (y == tile.height) return end;
+    const int64_t first = start(i), last = start(end - 1) + unit - 1;
+    fetchLines<true>(dst + first * sampleBytes, dst + (last + 1) * sampleBytes);
+    const int64_t next = rows.clamp(int64_t(tile.rows[y]) + Filter::halfWidth);
+    for (int64_t row = max(lastRow + 1, next - taps + 1); row <= next; row++)
+      fetchLines<false>(address(row, columns.index[first]), address(row, columns.index[last] + int64_t(1)));
+    return end;
+  }
+
+  // Makes one or two rows of the destination between these of the source, of which the last are fresh: they are
+  // interpolated across on the way, and kept. The others were kept before.
+  template <int fresh, int count>
+  void makeRows(const int64_t (&number)[taps], int64_t y, uint8_t* dst) {
+    if (fresh == 0 || group == 1) return makeRows<fresh, count, 1>(number, y, dst);
+    if constexpr (fresh > 0 && Filter::window(4) > 0)
+      if (group == 4) return makeRows<fresh, count, 4>(number, y, dst);
+    if constexpr (fresh > 0 && Filter::window(8) > 0) makeRows<fresh, count, 8>(number, y, dst);
+  }
+  template <int fresh, int count, int group>
+  void makeRows(const int64_t (&number)[taps], int64_t y, uint8_t* dst) {
+    Row found[fresh + 1];
+    const uint8_t* row[fresh + 1];
+    for (int i = 0; i < fresh; i++) findRow(number[taps - fresh + i], found[i]);
+    float* kept[taps];
+    for (int i = 0; i < taps; i++) kept[i] = this->kept[number[i] & (taps - 1)];
+    const Filter filter[] = {Filter(tile.rowCoef + coefs * y), Filter(tile.rowCoef + coefs * (y + count - 1))};
+    uint8_t narrow[count][sizeof(V)];
+    uint8_t* const to = tile.width < unit ? narrow[0] : dst;
+    const ptrdiff_t step = tile.width < unit ? sizeof narrow[0] : call.dstStep;
+
+    const FilteredColumns columns = this->columns;
+    const int64_t lastStart = width - unit;
+    const auto makeUnit = [&](int64_t i) QIM_INLINE {
+      const int64_t x = min(i * unit, lastStart);
+      V result[count][parts];
+      unroll<parts>([&](auto part) QIM_INLINE {
+        constexpr int64_t offset = part * lanes<V>;
+        V value[taps];
+        unroll<taps>([&](auto tap) QIM_INLINE {
+          constexpr int k = tap - (taps - fresh);
+          float* const place = kept[tap] + x + offset;
+          if constexpr (k < 0) {
+            value[tap] = load<V>(place);
+          } else {
+            value[tap] =
+                Filter::template across<group>(columns, row[k], x + offset, columns.places + i * unit + offset);
+            store(place, value[tap]);
+          }
+        });
+        for (int r = 0; r < count; r++) result[r][part] = filter[r].down(value);
+      });
+      for (int r = 0; r < count; r++) store(to + r * step + x * sampleBytes, toSamples(result[r]));
+    };
+    for (int s = 0; s < 3; s++) {
+      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[s];
+      for (int64_t i = section[s]; i < section[s + 1];) {
+        int64_t end = section[s + 1];
+        if (large) end = fetchAhead(i, end, number[taps - 1], y + count, to + count * step);
+        for (; i < end; i++) makeUnit(i);
+      }
+    }
+    if (to == dst) return;
+    for (int r = 0; r < count; r++)
+      memcpy(dst + r * ptrdiff_t(call.dstStep), narrow[r], size_t(tile.width * sampleBytes));
+  }
+
+  const ResizeCall& call;
+  const ResizeTile& tile;
+  const PixelRange rows;
+  const int64_t width;
+  FilteredColumns columns;
+  PixelRange pixels;   // the columns of the source that the tile's taps lie in
+  int64_t section[4];  // where the units begin that read beyond them on the left, none, those on the right, and the end
+  PixelRange ends[2];  // what the first and the last section read
+  float* kept[taps];   // rows interpolated across: row r of the source in place r modulo taps
+  const bool large;
+  int group;  // of columns whose taps are picked out of one window
+  int32_t wideIndex[unit];
+  float wideCoef[unit * coefs];
+};
 
 // The pixels of an axis that may be read: those of the source, and on a side that continues in memory all.
 static PixelRange readable(const ResizeAxisTable& axis, bool before, bool after) {
