@@ -238,4 +238,89 @@ TEST(FixedFilter, WholeImages) {
   });
 }
 
+template <class S, class D>
+static void sumsMoveDown(void (*sum)(const S*, D*, int32_t, int32_t), void (*slide)(const S*, D*, int32_t, int32_t)) {
+  constexpr int width = 43, step = width * sizeof(S);
+  std::vector<S> image;
+  for (int i = 0; i < 6 * width; i++) image.push_back(S(i * i * 97 % 65521 - 32768));
+  std::vector<D> sums(width + 1), expected = sums;
+  sum(image.data(), sums.data(), width, step);
+  slide(image.data(), sums.data(), width, step);
+  sum(image.data() + width, expected.data(), width, step);
+  EXPECT_EQ(sums, expected);
+}
+
+TEST(FixedFilter, ColumnSumsMoveDown) {
+  sumsMoveDown(fixedCol5Sum_8u16s, fixedCol5Slide_8u16s);
+  sumsMoveDown(fixedCol5Sum_16s32s, fixedCol5Slide_16s32s);
+  sumsMoveDown(fixedCol5Sum_32f, fixedCol5Slide_32f);
+}
+
+// What a pass makes of single taps: along a row, down a column, in five rows.
+template <class S, class D>
+static D of(void (*pass)(const S*, D*, int32_t), const std::vector<S>& taps) {
+  D result;
+  pass(taps.data(), &result, 1);
+  return result;
+}
+template <class S, class D>
+static D of(void (*pass)(const S*, D*, int32_t, int32_t), const std::vector<S>& taps) {
+  D result;
+  pass(taps.data(), &result, 1, sizeof(S));
+  return result;
+}
+template <class S, class D>
+static D of(void (*pass)(const S*, const S*, const S*, const S*, const S*, D*, int32_t), const std::vector<S>& taps) {
+  D result;
+  pass(&taps[0], &taps[1], &taps[2], &taps[3], &taps[4], &result, 1);
+  return result;
+}
+
+// Sums that only other data than a filter's own can give.
+TEST(FixedFilter, ClampsAndWrapsSums) {
+  EXPECT_EQ(of(fixedRow3Diff_16u8u<C1>, {300, 0, 0}), 255);
+  EXPECT_EQ(of(fixedRow3Diff_16u8u<C1>, {40000, 0, 0}), 0);
+  EXPECT_EQ(of(fixedRow3Diff_16u8u<C1>, {0, 0, 40000}), 0);
+  EXPECT_EQ(of(fixedRow3Box_16s8u<C1>, {20000, 20000, 20000}), 0);
+  EXPECT_EQ(of(fixedRow3Diff_16s, {30000, 0, -30000}), 32767);
+  EXPECT_EQ(of(fixedRow3DiffRev_16s, {-30000, 0, 30000}), 32767);
+  EXPECT_EQ(of(fixedRow3Smooth_16s, {16384, 16384, 16384}), 0);
+  EXPECT_EQ(of(fixedRow3Scharr_16s, {0, 4096, 0}), -24576);
+  EXPECT_EQ(of(fixedRow3SecondDiff_16s, {0, -20000, 0}), -25536);
+  EXPECT_EQ(of(fixedRows5Smooth_16s, {0, 32767, 32767, 32767, 0}), -14);
+  EXPECT_EQ(of(fixedRows5Add_16s, {10000, 10000, 10000, 10000, 10000}), -15536);
+  EXPECT_EQ(of(fixedRows5Add_16s8u<C1>, {7000, 7000, 7000, 7000, 7000}), 0);
+  EXPECT_EQ(of(fixedRows5Add_32s16s<C1>, {500000000, 500000000, 500000000, 500000000, 500000000}), -32768);
+  EXPECT_EQ(of(filterGauss5x5Final_8u<C1>, {65535, 65535, 65535, 65535, 65535}), 255);
+}
+
+// Whoever reads the columns of 16s must know by how much they are too high, and may read whole vectors of floats.
+TEST(FixedFilter, ColumnsForOtherReaders) {
+  EXPECT_EQ(of(fixedCol3Box_16s32s, {-32768, -32768, -32768}), 0);
+  EXPECT_EQ(of(fixedCol3Smooth_16s32s, {0, 0, 0}), 0x20000);
+  EXPECT_EQ(of(fixedCol3Diff_16s32s, {32767, 0, -32768}), -65535);
+  EXPECT_EQ(of(fixedCol5Sum_16s32s, {-32768, -32768, -32768, -32768, -32768}), -163840);
+  const std::vector<float> image(15, 1);
+  std::vector<float> columns(9, 7);
+  fixedCol3Box_32f(image.data(), columns.data(), 5, 20);
+  EXPECT_EQ(columns, (std::vector<float>{3, 3, 3, 3, 3, 0, 0, 0, 7}));
+}
+
+TEST(FixedFilter, TouchesNothingWithoutNeed) {
+  for (int32_t count : {0, -1}) {
+    fixedCol3Box_32f(nullptr, nullptr, count, 0);
+    fixedCol5Slide_16s32s(nullptr, nullptr, count, 0);
+    fixedRow3Diff_16u8u<AC4>(nullptr, nullptr, count);
+    filterSharpen3x3Row_16s<C3>(nullptr, nullptr, nullptr, count);
+    filterLaplace5x5Pass_8u16s<C4>(nullptr, nullptr, nullptr, nullptr, count);
+    filterGauss5x5Final_8u<C1>(nullptr, nullptr, nullptr, nullptr, nullptr, nullptr, count);
+  }
+  const int16_t one = 1, nine = 9;
+  int16_t result;
+  fixedRows5Diff_16s(&one, &one, nullptr, &one, &nine, &result, 1);
+  EXPECT_EQ(result, 8);
+  fixedRows5SecondDiff_16s(&one, nullptr, &one, nullptr, &nine, &result, 1);
+  EXPECT_EQ(result, 8);
+}
+
 }  // namespace qim::QIM_CLASS
