@@ -48,10 +48,10 @@ template <class D, int divisor, class Sum = SumOf<D>, int bias = 0>
 inline D divided(Sum sum) {
   if constexpr (std::is_same_v<D, float>) return sum * (1.f / divisor);
   else {
-    constexpr Sum lift = 2 << 4 * sizeof sum;  // makes every quotient positive
-    sum += lift * divisor - bias;
+    constexpr Sum zero = Sum(-1) / 2 / divisor & -2;  // what stands for 0, so that no quotient is negative
+    sum += zero * divisor - bias;
     const Sum toEven = divisor % 2 ? 0 : sum / divisor % 2;
-    return clamped<D, uint32_t, lift>(Sum(sum + (divisor - 1) / 2 + toEven) / divisor);
+    return clamped<D, uint32_t, zero>(Sum(sum + (divisor - 1) / 2 + toEven) / divisor);
   }
 }
 
@@ -72,6 +72,11 @@ inline void setElements(D* dst, int64_t count, Value value) {
   }
 }
 
+template <class T>
+inline T* below(T* row, int64_t rows, int32_t step) {
+  return reinterpret_cast<T*>(uintptr_t(row) + rows * step);
+}
+
 // The taps of a pass lie in one row, a pixel apart,
 template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRow(const S* src, D* dst, int32_t count) {
@@ -83,10 +88,8 @@ inline void passRow(const S* src, D* dst, int32_t count) {
 // or one below the other in an image,
 template <class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
-  const auto top = reinterpret_cast<const uint8_t*>(src);
-  setElements(dst, count, [=](int64_t i) {
-    return finish(W::sum([=](int64_t k) { return load<S>(top + k * srcStep + i * sizeof(S)); }));
-  });
+  setElements(dst, count,
+              [=](int64_t i) { return finish(W::sum([=](int k) { return load<S>(below(src, k, srcStep) + i); })); });
   if (std::is_same_v<D, float>)  // the next pass may read vectors of four
     for (int64_t i = count; i > 0 && i % 4; i++) dst[i] = 0;
 }
@@ -121,9 +124,9 @@ inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t c
 // Moves the sums of columns of five down by a row: src is the one that leaves.
 template <class S, class D>
 inline void passSlide(const S* src, D* sums, int32_t count, int32_t srcStep) {
-  const auto entering = reinterpret_cast<const uint8_t*>(src) + int64_t(5) * srcStep;
   setElements(sums, count, [=](int64_t i) {
-    return D(SumOf<D>(sums[i]) - SumOf<D>(load<S>(src + i)) + SumOf<D>(load<S>(entering + i * sizeof(S))));
+    const SumOf<D> leaving = load<S>(src + i), entering = load<S>(below(src, 5, srcStep) + i);
+    return D(sums[i] - leaving + entering);
   });
 }
 
@@ -297,30 +300,27 @@ constexpr auto filterGauss5x5Final_16s = passRows<layout, Box5, divided<int16_t,
 template <Channels layout>
 constexpr auto filterGauss5x5Final_32f = passRows<layout, Box5, divided<float, 571>, float>;
 
-// Whole images of 16u. src lies under the first pixel of dst, with half a window around the region.
+// Whole images of 16u: (src, srcStep, dst, dstStep, width, height). Half a window of pixels lies around the source.
 //
-// filter(src, dst, count) makes a part of a row, short enough for its sums to stay in the first cache; src is the first
-// tap of the first window.
-constexpr int partLength = 512;
+// Rows are filtered in strips, whose columns stay in the first cache. filter(src, dst, count) makes one.
+constexpr int stripLength = 512;
 template <Channels layout, int taps, class Filter>
-inline void forEachPart(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
-                        int32_t height, Filter filter) {
+inline void forEachStrip(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
+                         int32_t height, Filter filter) {
   constexpr int border = taps / 2;
   const int64_t count = int64_t(width) * pixelLength[layout] - (layout == AC4);  // not even the last alpha is read
-  auto from = reinterpret_cast<const uint8_t*>(src - border * pixelLength[layout]) - int64_t(border) * srcStep;
-  auto to = reinterpret_cast<uint8_t*>(dst);
-  for (int32_t y = 0; y < height; y++, from += srcStep, to += dstStep)
-    for (int64_t i = 0; i < count; i += partLength)
-      filter(reinterpret_cast<const uint16_t*>(from) + i, reinterpret_cast<uint16_t*>(to) + i,
-             int32_t(min<int64_t>(count - i, partLength)));
+  for (int64_t y = 0; y < height; y++)
+    for (int64_t i = 0; i < count; i += stripLength)
+      filter(below(src - border * pixelLength[layout], y - border, srcStep) + i, below(dst, y, dstStep) + i,
+             int32_t(min<int64_t>(count - i, stripLength)));
 }
 
 template <Channels layout, class W, int divisor>
 inline void filterImage(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                         int32_t height) {
   constexpr int more = (W::taps - 1) * pixelLength[layout];
-  forEachPart<layout, W::taps>(src, srcStep, dst, dstStep, width, height, [=](auto* src, auto* dst, int32_t count) {
-    uint32_t columns[partLength + more];
+  forEachStrip<layout, W::taps>(src, srcStep, dst, dstStep, width, height, [=](auto* src, auto* dst, int32_t count) {
+    uint32_t columns[stripLength + more];
     passColumn<W, plain<uint32_t>>(src, columns, count + more, srcStep);
     passRow<layout, W, divided<uint16_t, divisor>>(columns, dst, count);
   });
@@ -336,8 +336,8 @@ template <Channels layout>
 inline void filterGauss5x5Image_16u(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                                     int32_t height) {
   constexpr int pixel = pixelLength[layout], more = 4 * pixel;
-  forEachPart<layout, 5>(src, srcStep, dst, dstStep, width, height, [=](auto* src, auto* dst, int32_t count) {
-    uint32_t outer[partLength + more], inner[partLength + more], centre[partLength + more];
+  forEachStrip<layout, 5>(src, srcStep, dst, dstStep, width, height, [=](auto* src, auto* dst, int32_t count) {
+    uint32_t outer[stripLength + more], inner[stripLength + more], centre[stripLength + more];
     passColumn<Gauss0, plain<uint32_t>>(src, outer, count + more, srcStep);
     passColumn<Gauss1, plain<uint32_t>>(src, inner, count + more, srcStep);
     passColumn<Gauss2, plain<uint32_t>>(src, centre, count + more, srcStep);
