@@ -301,6 +301,13 @@ TEST(FixedFilter, ColumnsForOtherReaders) {
   EXPECT_EQ(columns, (std::vector<float>{3, 3, 3, 3, 3, 0, 0, 0, 7}));
 }
 
+TEST(FixedFilter, AnInfiniteSampleStaysInItsWindows) {
+  std::vector<float> columns(4 * 12, 5), dst(4 * 8);
+  columns[4 * 2] = INFINITY;
+  filterBox5x5Row_32f<C4>(columns.data(), dst.data(), 4 * 8);
+  for (int x = 0; x < 8; x++) EXPECT_EQ(dst[4 * x], x < 3 ? INFINITY : 1) << x;
+}
+
 TEST(FixedFilter, TouchesNothingWithoutNeed) {
   for (int32_t count : {0, -1}) {
     fixedCol3Box_32f(nullptr, nullptr, count, 0);
