@@ -1,11 +1,11 @@
 // Filters whose kernel is fixed: Prewitt, Sobel, Scharr, second derivatives, Laplace, high-pass, sharpen, Gauss, mean.
 //
-// A filter is a chain of passes, a pass a weighted sum of neighbours. The tables below name them, grouped by the
-// filters they belong to: the operation, the number of taps, the elements read and written. Where the layout matters
-// it is an argument: fixedRow3Box_16s8u<C3>.
+// A filter is a chain of passes over rows, and a pass a weighted sum of neighbours. The tables below name them: what a
+// pass does, with how many taps, from which elements to which. Those that depend on the layout take it as an argument:
+// fixedRow3Box_16s8u<C3>.
 //
-// Counts are elements, not pixels, and one below 1 writes nothing. Steps are in bytes. A source begins at the first tap
-// of the first sum, the leftmost and topmost one. It may lie at any address, but not overlap the destination.
+// Counts are elements, not pixels; with less than 1 nothing happens. Steps are in bytes. A source begins at the first
+// tap of the first sum, the leftmost and topmost one. Sources may lie at any address, and apart from the destination.
 #pragma once
 #include "core/vector.h"
 
@@ -77,7 +77,7 @@ inline T* below(T* row, int64_t rows, int32_t step) {
   return reinterpret_cast<T*>(uintptr_t(row) + rows * step);
 }
 
-// The taps of a pass lie in one row, a pixel apart,
+// The taps lie in one row, a pixel apart.
 template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRow(const S* src, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
@@ -85,16 +85,16 @@ inline void passRow(const S* src, D* dst, int32_t count) {
   });
 }
 
-// or one below the other in an image,
+// The taps lie one below the other in an image.
 template <class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
   setElements(dst, count,
               [=](int64_t i) { return finish(W::sum([=](int k) { return load<S>(below(src, k, srcStep) + i); })); });
-  if (std::is_same_v<D, float>)  // the next pass may read vectors of four
+  if (std::is_same_v<D, float>)  // zeros for whoever reads four at a time
     for (int64_t i = count; i > 0 && i % 4; i++) dst[i] = 0;
 }
 
-// or in five rows.
+// The taps lie in five rows.
 template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRows(const S* row0, const S* row1, const S* row2, const S* row3, const S* row4, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
@@ -103,7 +103,7 @@ inline void passRows(const S* row0, const S* row1, const S* row2, const S* row3,
   });
 }
 
-// The three different rows of a symmetric kernel of 5 x 5, applied to one row of the image.
+// One row of an image, weighted by each of the three different rows of a symmetric kernel of 5 x 5.
 template <Channels layout, class Outer, class Inner, class Centre, class S, class D>
 inline void passThree(const S* src, D* outer, D* inner, D* centre, int32_t count) {
   constexpr Channels buffered = layout == AC4 ? C4 : layout;
@@ -112,7 +112,7 @@ inline void passThree(const S* src, D* outer, D* inner, D* centre, int32_t count
   passRow<buffered, Centre, plain<D>>(src, centre, count);
 }
 
-// A multiple of the sample in the middle of a window, less all samples of the window, whose columns are summed.
+// A multiple of the sample in the middle of each window, less the whole window, given as the sums of its columns.
 template <Channels layout, int weight, class W, auto finish, class S, class Column, class D = decltype(finish(0))>
 inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
@@ -121,7 +121,8 @@ inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t c
   });
 }
 
-// Moves the sums of columns of five down by a row: src is the one that leaves.
+// Moves the sums of columns of five down by a row: src is the one that leaves. An infinite float spoils its column for
+// good; where there may be some, add all five afresh.
 template <class S, class D>
 inline void passSlide(const S* src, D* sums, int32_t count, int32_t srcStep) {
   setElements(sums, count, [=](int64_t i) {
@@ -142,8 +143,8 @@ using Diff5 = Weights<1, 2, 0, -2, -1>;
 using DiffRev5 = Weights<-1, -2, 0, 2, 1>;
 using SecondDiff5 = Weights<1, 0, -2, 0, 1>;
 
-// Filters of 3 x 3 begin with columns: (src, dst, count, srcStep). The samples of 16s count from 0 on there, which is
-// 0x8000 too much for each.
+// Filters of 3 x 3 begin with the sums of columns: (src, dst, count, srcStep). Those of 16s are too high by 0x8000 for
+// each sample, and so never negative.
 constexpr int lifted = 0x8000;
 constexpr auto fixedCol3Box_8u16s = passColumn<Box3, plain<int16_t>, uint8_t>;
 constexpr auto fixedCol3Box_8s16s = passColumn<Box3, plain<int16_t>, int8_t>;
@@ -164,7 +165,7 @@ constexpr auto fixedCol3SecondDiff_8u16s = passColumn<SecondDiff3, plain<int16_t
 constexpr auto fixedCol3SecondDiff_8s16s = passColumn<SecondDiff3, plain<int16_t>, int8_t>;
 constexpr auto fixedCol3SecondDiff_32f = passColumn<SecondDiff3, plain<float>, float>;
 
-// Derivatives end with a row of such sums: (columns, dst, count).
+// Derivatives end with a pass along them: (columns, dst, count).
 inline uint8_t positive(int32_t difference) { return clamped<uint8_t, int16_t>(int16_t(max(difference, 0))); }
 template <Channels layout>
 constexpr auto fixedRow3Diff_16u8u = passRow<layout, Diff3, positive, uint16_t>;
@@ -193,7 +194,7 @@ constexpr auto fixedRow3Scharr_32f = passRow<C1, Scharr3, plain<float>, float>;
 constexpr auto fixedRow3SecondDiff_16s = passRow<C1, SecondDiff3, plain<int16_t>, int16_t>;
 constexpr auto fixedRow3SecondDiff_32f = passRow<C1, SecondDiff3, plain<float>, float>;
 
-// So do Gauss (after smooth columns) and mean (after box columns).
+// So do Gauss, after smooth columns, and mean, after box columns.
 template <Channels layout>
 constexpr auto filterGauss3x3Row_8u = passRow<layout, Smooth3, divided<uint8_t, 16, uint16_t>, int16_t>;
 template <Channels layout>
@@ -207,7 +208,7 @@ constexpr auto filterBox3x3Row_16s = passRow<layout, Box3, divided<int16_t, 9, u
 template <Channels layout>
 constexpr auto filterBox3x3Row_32f = passRow<layout, Box3, divided<float, 9>, float>;
 
-// High-pass and sharpen (after box columns) need the row in the middle, too: (centre, columns, dst, count).
+// High-pass and sharpen, after box columns, take the row in the middle too: (centre, columns, dst, count).
 template <Channels layout>
 constexpr auto filterHipass3x3Row_8u = passCentre<layout, 9, Box3, clamped<uint8_t, int16_t>, uint8_t, int16_t>;
 template <Channels layout>
@@ -215,8 +216,10 @@ constexpr auto filterHipass3x3Row_16s =
     passCentre<layout, 9, Box3, clamped<int16_t, uint32_t, -9 * lifted>, int16_t, int32_t>;
 template <Channels layout>
 constexpr auto filterHipass3x3Row_32f = passCentre<layout, 9, Box3, plain<float>, float, float>;
-constexpr auto filterHipass3x3Row_8u16s = passCentre<C1, 9, Box3, plain<int16_t>, uint8_t, int16_t>;
-constexpr auto filterHipass3x3Row_8s16s = passCentre<C1, 9, Box3, plain<int16_t>, int8_t, int16_t>;
+template <Channels layout>
+constexpr auto filterHipass3x3Row_8u16s = passCentre<layout, 9, Box3, plain<int16_t>, uint8_t, int16_t>;
+template <Channels layout>
+constexpr auto filterHipass3x3Row_8s16s = passCentre<layout, 9, Box3, plain<int16_t>, int8_t, int16_t>;
 template <Channels layout>
 constexpr auto filterSharpen3x3Row_8u = passCentre<layout, 17, Box3, divided<uint8_t, 8, uint16_t>, uint8_t, int16_t>;
 template <Channels layout>
@@ -225,7 +228,7 @@ constexpr auto filterSharpen3x3Row_16s =
 template <Channels layout>
 constexpr auto filterSharpen3x3Row_32f = passCentre<layout, 17, Box3, divided<float, 8>, float, float>;
 
-// High-pass and mean of 5 x 5 do the same, with columns that can be moved down: (src, columns, count, srcStep).
+// Mean and high-pass of 5 x 5 are made in the same way. Their columns can also be moved down to the next row.
 constexpr auto fixedCol5Sum_8u16s = passColumn<Box5, plain<uint16_t>, uint8_t>;
 constexpr auto fixedCol5Sum_16s32s = passColumn<Box5, plain<int32_t>, int16_t>;
 constexpr auto fixedCol5Sum_32f = passColumn<Box5, plain<float>, float>;
@@ -245,7 +248,7 @@ constexpr auto filterHipass5x5Row_16s = passCentre<layout, 25, Box5, clamped<int
 template <Channels layout>
 constexpr auto filterHipass5x5Row_32f = passCentre<layout, 25, Box5, plain<float>, float, float>;
 
-// The other filters of 5 x 5 begin with rows. Derivatives weigh them in one way: (src, dst, count),
+// Derivatives of 5 x 5 begin with the rows: (src, dst, count).
 constexpr auto fixedRow5Diff_8u16s = passRow<C1, Diff5, plain<int16_t>, uint8_t>;
 constexpr auto fixedRow5Diff_8s16s = passRow<C1, Diff5, plain<int16_t>, int8_t>;
 constexpr auto fixedRow5Diff_32f = passRow<C1, Diff5, plain<float>, float>;
@@ -256,7 +259,7 @@ constexpr auto fixedRow5SecondDiff_8u16s = passRow<C1, SecondDiff5, plain<int16_
 constexpr auto fixedRow5SecondDiff_8s16s = passRow<C1, SecondDiff5, plain<int16_t>, int8_t>;
 constexpr auto fixedRow5SecondDiff_32f = passRow<C1, SecondDiff5, plain<float>, float>;
 
-// and put five together: (row0, …, row4, dst, count).
+// They end with the sum of five, from top to bottom: (row0, row1, row2, row3, row4, dst, count).
 constexpr auto fixedRows5Smooth_16s = passRows<C1, Smooth5, plain<int16_t>, int16_t>;
 constexpr auto fixedRows5Smooth_32f = passRows<C1, Smooth5, plain<float>, float>;
 constexpr auto fixedRows5Diff_16s = passRows<C1, DiffRev5, plain<int16_t>, int16_t>;
@@ -264,7 +267,7 @@ constexpr auto fixedRows5Diff_32f = passRows<C1, DiffRev5, plain<float>, float>;
 constexpr auto fixedRows5SecondDiff_16s = passRows<C1, SecondDiff5, plain<int16_t>, int16_t>;
 constexpr auto fixedRows5SecondDiff_32f = passRows<C1, SecondDiff5, plain<float>, float>;
 
-// Laplace and Gauss weigh them as the kernel's outer, inner and central rows do: (src, outer, inner, centre, count).
+// Laplace and Gauss of 5 x 5 weigh each row in three ways: (src, outer, inner, centre, count).
 using Laplace0 = Weights<-1, -3, -4, -3, -1>;
 using Laplace1 = Weights<-3, 0, 6, 0, -3>;
 using Laplace2 = Weights<-4, 6, 20, 6, -4>;
@@ -285,7 +288,7 @@ constexpr auto filterGauss5x5Pass_16s = passThree<layout, Gauss0, Gauss1, Gauss2
 template <Channels layout>
 constexpr auto filterGauss5x5Pass_32f = passThree<layout, Gauss0, Gauss1, Gauss2, float, float>;
 
-// They add outer, inner, centre, inner and outer of five rows: (row0, …, row4, dst, count).
+// They end with the sum of outer, inner, centre, inner and outer of five rows, as above.
 constexpr auto fixedRows5Add_16s = passRows<C1, Box5, plain<int16_t>, int16_t>;
 template <Channels layout>
 constexpr auto fixedRows5Add_16s8u = passRows<layout, Box5, clamped<uint8_t, int16_t>, int16_t>;
@@ -300,15 +303,15 @@ constexpr auto filterGauss5x5Final_16s = passRows<layout, Box5, divided<int16_t,
 template <Channels layout>
 constexpr auto filterGauss5x5Final_32f = passRows<layout, Box5, divided<float, 571>, float>;
 
-// Whole images of 16u: (src, srcStep, dst, dstStep, width, height). Half a window of pixels lies around the source.
+// Whole images of 16u: (src, srcStep, dst, dstStep, width, height), with half a window of pixels around the source.
 //
-// Rows are filtered in strips, whose columns stay in the first cache. filter(src, dst, count) makes one.
+// filter(src, dst, count) makes a strip of a row, so short that the sums of its columns stay in the first cache.
 constexpr int stripLength = 512;
 template <Channels layout, int taps, class Filter>
 inline void forEachStrip(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                          int32_t height, Filter filter) {
   constexpr int border = taps / 2;
-  const int64_t count = int64_t(width) * pixelLength[layout] - (layout == AC4);  // not even the last alpha is read
+  const int64_t count = int64_t(width) * pixelLength[layout];
   for (int64_t y = 0; y < height; y++)
     for (int64_t i = 0; i < count; i += stripLength)
       filter(below(src - border * pixelLength[layout], y - border, srcStep) + i, below(dst, y, dstStep) + i,

@@ -172,14 +172,14 @@ TEST(FixedFilter, GaussMeanHighPassAndSharpenOf3x3) {
     passesFilter<c>(mean, 9, fixedCol3Box_16s32s, filterBox3x3Row_16s<c>);
     passesFilter<c>(mean, 9, fixedCol3Box_32f, filterBox3x3Row_32f<c>);
     passesFilter<c>(highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u<c>);
+    passesFilter<c>(highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u16s<c>);
+    passesFilter<c>(highPass, 1, fixedCol3Box_8s16s, filterHipass3x3Row_8s16s<c>);
     passesFilter<c>(highPass, 1, fixedCol3Box_16s32s, filterHipass3x3Row_16s<c>);
     passesFilter<c>(highPass, 1, fixedCol3Box_32f, filterHipass3x3Row_32f<c>);
     passesFilter<c>(sharpen, 8, fixedCol3Box_8u16s, filterSharpen3x3Row_8u<c>);
     passesFilter<c>(sharpen, 8, fixedCol3Box_16s32s, filterSharpen3x3Row_16s<c>);
     passesFilter<c>(sharpen, 8, fixedCol3Box_32f, filterSharpen3x3Row_32f<c>);
   });
-  passesFilter<C1>(highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u16s);
-  passesFilter<C1>(highPass, 1, fixedCol3Box_8s16s, filterHipass3x3Row_8s16s);
 }
 
 TEST(FixedFilter, DerivativesOf5x5) {
