@@ -5,7 +5,7 @@
 // fixedRow3Box_16s8u<C3>.
 //
 // Counts are elements, not pixels; with less than 1 nothing happens. Steps are in bytes. A source begins at the first
-// tap of the first sum, the leftmost and topmost one. Sources may lie at any address, and apart from the destination.
+// tap of the first sum, the leftmost and topmost one. It may lie at any address, but not overlap the destination.
 #pragma once
 #include "core/vector.h"
 
@@ -55,7 +55,7 @@ inline D divided(Sum sum) {
   }
 }
 
-// dst[i] = value(i)
+// dst[i] = value(i). Alphas aren't touched: another thread may be filling them.
 template <Channels layout = C1, class D, class Value>
 inline void setElements(D* dst, int64_t count, Value value) {
   if constexpr (layout == AC4) {
@@ -78,18 +78,22 @@ inline T* below(T* row, int64_t rows, int32_t step) {
 }
 
 // The taps lie in one row, a pixel apart.
+template <Channels layout, class W, class S>
+inline auto sumAlong(const S* first) {
+  return W::sum([=](int k) { return load<S>(first + k * pixelLength[layout]); });
+}
 template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRow(const S* src, D* dst, int32_t count) {
-  setElements<layout>(dst, count, [=](int64_t i) {
-    return finish(W::sum([=](int k) { return load<S>(src + i + k * pixelLength[layout]); }));
-  });
+  setElements<layout>(dst, count, [=](int64_t i) { return finish(sumAlong<layout, W>(src + i)); });
 }
 
 // The taps lie one below the other in an image.
 template <class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
-  setElements(dst, count,
-              [=](int64_t i) { return finish(W::sum([=](int k) { return load<S>(below(src, k, srcStep) + i); })); });
+  setElements(dst, count, [=](int64_t i) {
+    const auto tap = [=](int k) { return load<S>(below(src, k, srcStep) + i); };
+    return finish(W::sum(tap));
+  });
   if (std::is_same_v<D, float>)  // zeros for whoever reads four at a time
     for (int64_t i = count; i > 0 && i % 4; i++) dst[i] = 0;
 }
@@ -116,8 +120,7 @@ inline void passThree(const S* src, D* outer, D* inner, D* centre, int32_t count
 template <Channels layout, int weight, class W, auto finish, class S, class Column, class D = decltype(finish(0))>
 inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
-    const auto window = W::sum([=](int k) { return load<Column>(columns + i + k * pixelLength[layout]); });
-    return finish(weight * SumOf<S>(load<S>(centre + i)) - window);
+    return finish(weight * SumOf<S>(load<S>(centre + i)) - sumAlong<layout, W>(columns + i));
   });
 }
 
@@ -131,6 +134,7 @@ inline void passSlide(const S* src, D* sums, int32_t count, int32_t srcStep) {
   });
 }
 
+// A difference along a row is left less right; one between rows, or reversed, is the other way round.
 using Box3 = Weights<1, 1, 1>;
 using Smooth3 = Weights<1, 2, 1>;
 using Scharr3 = Weights<3, 10, 3>;
