@@ -147,8 +147,8 @@ using Diff5 = Weights<1, 2, 0, -2, -1>;
 using DiffRev5 = Weights<-1, -2, 0, 2, 1>;
 using SecondDiff5 = Weights<1, 0, -2, 0, 1>;
 
-// Filters of 3 x 3 begin with the sums of columns: (src, dst, count, srcStep). Those of 16s are too high by 0x8000 for
-// each sample, and so never negative.
+// Filters of 3 x 3 begin with the sums of columns: (src, dst, count, srcStep). Of 16s, each sample is counted 0x8000
+// too high, so that no sum is negative; in differences that cancels out.
 constexpr int lifted = 0x8000;
 constexpr auto fixedCol3Box_8u16s = passColumn<Box3, plain<int16_t>, uint8_t>;
 constexpr auto fixedCol3Box_8s16s = passColumn<Box3, plain<int16_t>, int8_t>;
@@ -169,7 +169,7 @@ constexpr auto fixedCol3SecondDiff_8u16s = passColumn<SecondDiff3, plain<int16_t
 constexpr auto fixedCol3SecondDiff_8s16s = passColumn<SecondDiff3, plain<int16_t>, int8_t>;
 constexpr auto fixedCol3SecondDiff_32f = passColumn<SecondDiff3, plain<float>, float>;
 
-// Derivatives end with a pass along them: (columns, dst, count).
+// Derivatives end with a pass along these sums: (columns, dst, count).
 inline uint8_t positive(int32_t difference) { return clamped<uint8_t, int16_t>(int16_t(max(difference, 0))); }
 template <Channels layout>
 constexpr auto fixedRow3Diff_16u8u = passRow<layout, Diff3, positive, uint16_t>;
@@ -232,7 +232,7 @@ constexpr auto filterSharpen3x3Row_16s =
 template <Channels layout>
 constexpr auto filterSharpen3x3Row_32f = passCentre<layout, 17, Box3, divided<float, 8>, float, float>;
 
-// Mean and high-pass of 5 x 5 are made in the same way. Their columns can also be moved down to the next row.
+// Mean and high-pass of 5 x 5 are made in the same way. Their columns can also be moved down, from row to row.
 constexpr auto fixedCol5Sum_8u16s = passColumn<Box5, plain<uint16_t>, uint8_t>;
 constexpr auto fixedCol5Sum_16s32s = passColumn<Box5, plain<int32_t>, int16_t>;
 constexpr auto fixedCol5Sum_32f = passColumn<Box5, plain<float>, float>;
@@ -292,7 +292,8 @@ constexpr auto filterGauss5x5Pass_16s = passThree<layout, Gauss0, Gauss1, Gauss2
 template <Channels layout>
 constexpr auto filterGauss5x5Pass_32f = passThree<layout, Gauss0, Gauss1, Gauss2, float, float>;
 
-// They end with the sum of outer, inner, centre, inner and outer of five rows, as above.
+// They end with the sum of five rows too: the first one's outer, the next ones' inner, centre and inner, the last
+// outer.
 constexpr auto fixedRows5Add_16s = passRows<C1, Box5, plain<int16_t>, int16_t>;
 template <Channels layout>
 constexpr auto fixedRows5Add_16s8u = passRows<layout, Box5, clamped<uint8_t, int16_t>, int16_t>;
