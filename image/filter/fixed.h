@@ -292,8 +292,7 @@ constexpr auto filterGauss5x5Pass_16s = passThree<layout, Gauss0, Gauss1, Gauss2
 template <Channels layout>
 constexpr auto filterGauss5x5Pass_32f = passThree<layout, Gauss0, Gauss1, Gauss2, float, float>;
 
-// They end with the sum of five rows too: the first one's outer, the next ones' inner, centre and inner, the last
-// outer.
+// They end with a sum too, that of outer, inner, centre, inner and outer of five rows.
 constexpr auto fixedRows5Add_16s = passRows<C1, Box5, plain<int16_t>, int16_t>;
 template <Channels layout>
 constexpr auto fixedRows5Add_16s8u = passRows<layout, Box5, clamped<uint8_t, int16_t>, int16_t>;
