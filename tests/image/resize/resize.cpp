@@ -195,29 +195,33 @@ TEST(Resize, WorkedExamples) {
   EXPECT_EQ(run({4, 2}, {2, 1}, {0, 1, 2, 3, 0, 1, 2, 3}), (std::vector<uint8_t>{0, 2}));  // halves become even
 }
 
-// Also where the context was copied, and the first one is gone.
+// The whole is large enough to be fetched ahead. The context of the tiles is a copy, and the first one is gone.
 TEST(Resize, TilesJoinWithoutSeams) {
-  constexpr ImageSize from = {61, 40}, to = {200, 90};
+  constexpr ImageSize from = {611, 403}, to = {2000, 1100};
   std::vector<float> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
   for (float& pixel : src) pixel = float(between(0, 1 << 20)) / 3;
-  const int srcStep = 4 * from.width, dstStep = 4 * to.width;
-  for (const Method method : {linear, cubic}) {
-    const auto resize = method == linear ? qimiResizeLinear_32f_C1R : qimiResizeCubic_32f_C1R;
+  const auto resize = [&](Method method, ImagePoint offset, ImageSize size, std::vector<float>& dst, void* context,
+                          void* work) {
+    const int column = int(double(from.width) / to.width * offset.x);
+    const int row = int(double(from.height) / to.height * offset.y);
+    const float* const origin = &src[size_t(row * from.width + column)];
+    float* const tile = &dst[size_t(offset.y * to.width + offset.x)];
+    const int srcStep = 4 * from.width, dstStep = 4 * to.width;
+    if (method == nearest)
+      return qimiResizeNearest_32f_C1R(origin, srcStep, tile, dstStep, offset, size, context, work);
+    return (method == linear ? qimiResizeLinear_32f_C1R : qimiResizeCubic_32f_C1R)(
+        origin, srcStep, tile, dstStep, offset, size, resizeBorderReplicate, nullptr, context, work);
+  };
+  for (const Method method : {nearest, linear, cubic}) {
     Resizing resizing(method, from, to);
-    EXPECT_EQ(resize(src.data(), srcStep, whole.data(), dstStep, {0, 0}, to, resizeBorderReplicate, nullptr,
-                     resizing.context.data(), resizing.work.data()),
-              0);
+    EXPECT_EQ(resize(method, {0, 0}, to, whole, resizing.context.data(), resizing.work.data()), 0);
     std::vector<uint8_t> copy(resizing.context.size() + 64);
     uint8_t* const context = &copy[(uintptr_t(resizing.context.data()) - uintptr_t(copy.data())) % 64];
     memcpy(context, resizing.context.data(), resizing.context.size());
     std::fill(resizing.context.begin(), resizing.context.end(), uint8_t(0x7F));
-    for (int y = 0; y < to.height; y += 37)
-      for (int x = 0; x < to.width; x += 53) {
-        const int column = int(double(from.width) / to.width * x), row = int(double(from.height) / to.height * y);
-        EXPECT_EQ(resize(&src[size_t(row * from.width + column)], srcStep, &tiles[size_t(y * to.width + x)], dstStep,
-                         {x, y}, {53, 37}, resizeBorderReplicate, nullptr, context, resizing.work.data()),
-                  0);
-      }
+    for (int y = 0; y < to.height; y += 137)
+      for (int x = 0; x < to.width; x += 153)
+        EXPECT_EQ(resize(method, {x, y}, {153, 137}, tiles, context, resizing.work.data()), 0);
     EXPECT_EQ(memcmp(tiles.data(), whole.data(), tiles.size() * sizeof(float)), 0);
   }
 }
