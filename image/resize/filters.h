@@ -22,9 +22,9 @@ QIM_INLINE inline V collect(F f) {
   return collect<V>(f, std::make_integer_sequence<int, lanes<V>>());
 }
 
-template <class Vector>
+template <class Floats>
 struct LinearDown {
-  using V = Vector;
+  using V = Floats;
   static constexpr int halfWidth = 1;  // the taps on either side
   static constexpr int coefs = 1;      // of each row or column in the context
 

@@ -112,8 +112,9 @@ class Interpolation {
   // are: from copies of the row's ends, in which the outermost pixels are repeated.
   struct Row {
     const uint8_t* column0[3];
-    uint8_t ends[2][256];
+    uint8_t ends[2][256];  // a unit and a window take 170 bytes at most
   };
+  // Not inlined: thirty functions call it.
   __attribute__((noinline)) void findRow(int64_t number, Row& row) const {
     row.column0[1] = address(number, 0);
     for (int s : {0, 2})
@@ -132,7 +133,8 @@ class Interpolation {
   }
 
   // Asks for what some units will need a row further down: their part of the destination's next row, and of those rows
-  // that come from the source then. Beyond the caches this saves up to half of the time. Returns where the units end.
+  // that come from the source then. Beyond the caches this saves up to half of the time. Returns where the units end;
+  // g++ would leave out a function that did nothing but fetch.
   __attribute__((noinline)) int64_t fetchAhead(int64_t i, int64_t end, int64_t lastRow, int64_t y, uint8_t* dst) const {
     end = min(i + 16, end);
     if (y == tile.height) return end;
