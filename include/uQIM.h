@@ -22,6 +22,20 @@ typedef struct {
   int32_t height;
 } ImageSize;
 
+/* A pixel's place, or an offset: columns to the right, rows down. */
+typedef struct {
+  int32_t x;
+  int32_t y;
+} ImagePoint;
+
+/* A region of an image: its first pixel's column and row, and its size in pixels. */
+typedef struct {
+  int32_t x;
+  int32_t y;
+  int32_t width;
+  int32_t height;
+} ImageRect;
+
 /* What an image is mirrored about: the horizontal axis (top and bottom change places), the vertical one, or both. */
 typedef enum { mirrorHorizontalAxis = 0, mirrorVerticalAxis = 1, mirrorBothAxes = 2 } MirrorAxis;
 
