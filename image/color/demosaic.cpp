@@ -71,7 +71,8 @@ static void demosaicRow(const Mosaic& image, int64_t y, int64_t x, int64_t end, 
       interpolate<hasRed, nearEdge>(
           greenLanes(first), [&](int dx, int dy) { return load<U16>(rows[dy + 2] + 2 * (first + dx)); }, rgb);
       toPixels(rgb);
-      for (int k = 0; k < 3; k++) store(dst + 6 * first + 2 * n * k, rgb[k]);
+      uint8_t* const to = dst + 6 * first;
+      for (int i = 0; i < 3; i++) storeBlocks(to + 16 * i, to + 48 + 16 * i, rgb[i]);
     });
     x += inside;
   }

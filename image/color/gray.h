@@ -27,7 +27,7 @@ inline uint8_t grayLevelFast(const uint8_t* rgb, GrayWeights w) {
 }
 inline U8 grayLevelsFast(const uint8_t* pixels, GrayWeights w) {
   U8 plane[3];
-  for (int i = 0; i < 3; i++) plane[i] = load<U8>(pixels + i * lanes<U8>);
+  for (int i = 0; i < 3; i++) plane[i] = loadBlocks<U8>(pixels + 16 * i, pixels + 48 + 16 * i);
   toPlanes(plane);
   const U16 red = broadcast<U16>(w.red), green = broadcast<U16>(w.green), blue = broadcast<U16>(w.blue);
   const auto sum = [=](U16 r, U16 g, U16 b) { return mulHigh(r, red) + mulHigh(g, green) + mulHigh(b, blue) + 64; };
