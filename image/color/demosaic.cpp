@@ -78,7 +78,9 @@ static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end,
     });
     for (int r = 0; r < count; r++) {
       uint8_t* const to = dst + r * dstStep + 6 * x;
-      for (int i : {0, 48}) __builtin_prefetch(to + count * dstStep + i);  // the next rows will be written there
+      uint8_t* const later = to + count * dstStep;  // where the next rows go
+      __builtin_prefetch(later);
+      __builtin_prefetch(later + 48);
       toPixels(rgb[r]);
       for (int i = 0; i < 3; i++) storeBlocks(to + 16 * i, to + 48 + 16 * i, rgb[r][i]);
     }

@@ -44,7 +44,7 @@ inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights
   const int64_t fast = width & -unit;
   int64_t x = 0;
   // A class without shuffles of bytes is faster by single pixels. The vectors' sums have 15 bits.
-  if (channels == 3 && level > SSE3 && fast >= n && w.red + w.green + w.blue <= 32832) {
+  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {
     const U8 last = grayLevelsFast(src + 3 * (fast - n), w);
     for (; x < fast - n; x += n) store(dst + x, grayLevelsFast(src + 3 * x, w));
     store(dst + fast - n, last);
