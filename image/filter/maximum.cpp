@@ -1,57 +1,71 @@
 // The FilterMax export.
 #include "image/filter/maximum.h"
 
-#include "image/exchange/rows.h"
+#include "image/exchange/copy.h"
 
 namespace qim::QIM_CLASS {
 
-// Small masks take two rows of the destination at a time, which share all rows of the source but two, and never leave
-// the registers. The masks are `width` pixels wide; a row has at least as many as a vector.
-template <int width, int maskHeight>
-static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t srcStep,
-                          uint8_t* upper, uint8_t* lower, int64_t count) {
-  constexpr int64_t n = lanes<U8>;
-  struct Columns {  // the greatest of each, for the upper and the lower row
+// Square masks of 3, 5 and 7 pixels never leave the registers, for source and destination apart and rows of at least a
+// vector. Two rows of the destination are made at a time, for their masks share all rows of the source but two: the
+// first and the last.
+template <int side>
+static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t srcStep, uint8_t* upper, uint8_t* lower,
+                          int64_t width) {
+  constexpr int n = lanes<U8>;
+  struct Columns {  // the greatest of each column, for the upper and the lower row
     U8 upper, lower;
   };
-  const auto columns = [=](int64_t x) {
-    U8 shared = {};
-    unroll<maskHeight - 1>([&](auto r) { shared = max(shared, load<U8>(first + (r + 1) * srcStep + x)); });
+  const auto columns = [=](int64_t x) QIM_INLINE {
+    U8 shared = load<U8>(first + srcStep + x);
+    for (int r = 2; r < side; r++) shared = max(shared, load<U8>(first + r * srcStep + x));
     return Columns{max(shared, load<U8>(first + x)), max(shared, load<U8>(last + x))};
   };
-  const auto put = [](uint8_t* to, U8 here, U8 next) {
+  const auto put = [](uint8_t* to, U8 here, U8 next) QIM_INLINE {
     U8 greatest = here;
-    unroll<width - 1>([&](auto i) { greatest = max(greatest, window<i + 1>(here, next)); });
+    unroll<side - 1>([&](auto i) QIM_INLINE { greatest = max(greatest, window<i + 1>(here, next)); });
     store(to, greatest);
-  };
-  // The last vector that a row of the source holds; what follows the pixels at x is its end.
-  const auto putLast = [=](int64_t x) {
-    const Columns here = columns(x), end = columns(x + width - 1);
-    put(upper + x, here.upper, window<n + 1 - width>(end.upper, end.upper));
-    put(lower + x, here.lower, window<n + 1 - width>(end.lower, end.lower));
   };
 
   int64_t x = 0;
   Columns here = columns(0);
-  for (; x + 2 * n < count + width; x += n) {
+  for (; x + 2 * n < width + side; x += n) {
     const Columns next = columns(x + n);
     put(upper + x, here.upper, next.upper);
     put(lower + x, here.lower, next.lower);
     here = next;
+    // With the next two rows fetched meanwhile, large images are up to twice as fast.
+    __builtin_prefetch(last + srcStep + x + n);
+    __builtin_prefetch(last + 2 * srcStep + x + n);
   }
-  if (x < count - n) putLast(x);
-  if (x < count) putLast(count - n);
+  // Up to two vectors are left, behind which the source ends before another: those few columns come with the last.
+  const auto putNearEnd = [=](int64_t x) {
+    const Columns here = columns(x), end = columns(x + side - 1);
+    put(upper + x, here.upper, window<n + 1 - side>(end.upper, end.upper));
+    put(lower + x, here.lower, window<n + 1 - side>(end.lower, end.lower));
+  };
+  if (x + n < width) putNearEnd(x);
+  if (x < width) putNearEnd(width - n);
 }
 
-template <int width, int maskHeight>
-static void filterRows(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size) {
+template <int side>
+static void filterSquare(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size) {
   for (int64_t y = 0; y < size.height; y += 2) {
-    const int64_t other = y + 1 < size.height;  // an odd row at the end is its own partner
+    const bool two = y + 1 < size.height;  // else the row is its own partner
     const uint8_t* const first = src + y * srcStep;
     uint8_t* const upper = dst + y * dstStep;
-    filterTwoRows<width, maskHeight>(first, first + other * maskHeight * srcStep, srcStep, upper,
-                         upper + other * dstStep, size.width);
+    filterTwoRows<side>(first, two ? first + side * srcStep : first, srcStep, upper, two ? upper + dstStep : upper,
+                        size.width);
   }
+  fence();
+}
+
+// Whether any byte between the first and the last that is read lies between those that are written.
+static bool overlap(const uint8_t* src, int64_t srcStep, const uint8_t* dst, int64_t dstStep, ImageSize size,
+                    ImageSize mask) {
+  const int64_t from = int64_t(src), to = int64_t(dst);
+  const int64_t srcBytes = (int64_t(size.height) + mask.height - 2) * srcStep + size.width + mask.width - 1;
+  const int64_t dstBytes = (int64_t(size.height) - 1) * dstStep + size.width;
+  return from < to + dstBytes && to < from + srcBytes;
 }
 
 }  // namespace qim::QIM_CLASS
@@ -66,14 +80,15 @@ extern "C" StatusCode QIM_BODY(qimiFilterMax_8u_C1R)(const uint8_t* src, int32_t
   if (mask.width <= 0 || mask.height <= 0) return qimStsMaskSizeErr;
   if (anchor.x < 0 || anchor.x >= mask.width || anchor.y < 0 || anchor.y >= mask.height) return qimStsAnchorErr;
 
-  const uint8_t* const from = src - anchor.y * int64_t(srcStep) - anchor.x;
-  const uint8_t* const srcEnd = from + (int64_t(size.height) + mask.height) * srcStep + size.width + mask.width;
-  const bool apart = dst >= srcEnd || dst + int64_t(size.height) * dstStep + size.width <= from;
-  if (apart && size.width >= lanes<U8> && mask.height <= 16) {
-    if (mask.width == 3 && mask.height == 3) return filterRows<3, 3>(from, srcStep, dst, dstStep, size), qimStsNoErr;
-    if (mask.width == 5 && mask.height == 5) return filterRows<5, 5>(from, srcStep, dst, dstStep, size), qimStsNoErr;
-    if (mask.width == 7 && mask.height == 7) return filterRows<7, 7>(from, srcStep, dst, dstStep, size), qimStsNoErr;
-    if (mask.width == 9 && mask.height == 9) return filterRows<9, 9>(from, srcStep, dst, dstStep, size), qimStsNoErr;
+  src -= int64_t(anchor.y) * srcStep + anchor.x;
+  const int side = mask.width == mask.height ? mask.width : 0;
+  if (side == 1) {
+    copyImage<1>(src, srcStep, dst, dstStep, size.width, size.height);
+    return qimStsNoErr;
   }
-  return filterMax<1>(src, srcStep, dst, dstStep, size, mask, anchor);
+  const auto filter = side == 3 ? filterSquare<3> : side == 5 ? filterSquare<5> : side == 7 ? filterSquare<7> : nullptr;
+  if (!filter || size.width < lanes<U8> || dstStep < size.width || overlap(src, srcStep, dst, dstStep, size, mask))
+    return filterMax<1>(src, srcStep, dst, dstStep, size, mask);
+  filter(src, srcStep, dst, dstStep, size);
+  return qimStsNoErr;
 }

@@ -15,8 +15,8 @@ class WindowRow {
   int64_t bytesNeeded() const { return (sourceBytes() + 2 * n + 63) & -64; }
   void useMemory(void* memory) { line = static_cast<uint8_t*>(memory); }
 
-  // Takes in the row that begins with the first pixel of the first window.
-  void read(const uint8_t* src) {
+  // Takes in the row that begins with the first pixel of the first window. The next one lies a step further.
+  void read(const uint8_t* src, int64_t step) {
     window = 1;
     Taps taps = widen();
     int64_t count = sourceBytes() - taps.last;
@@ -25,7 +25,10 @@ class WindowRow {
       count = n;
     }
     const auto keep = [line = line](int64_t x, U8 greatest) { store(line + x, greatest); };
-    forEachGreatest(src, count, taps, keep);
+    forEachGreatest(src, count, taps, [=](int64_t x, U8 greatest) {
+      __builtin_prefetch(src + step + x);
+      keep(x, greatest);
+    });
     while (4 * window < width) {
       taps = widen();
       count = rowBytes + (width - window) * pixelBytes;
@@ -85,7 +88,7 @@ class WindowRow {
 // row by row. That takes three comparisons a byte, however high the mask is.
 template <int channels, bool keepAlpha = false>
 inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
-                            ImageSize mask, ImagePoint anchor) {
+                            ImageSize mask) {
   constexpr int64_t n = lanes<U8>;
   const int64_t rowBytes = int64_t(size.width) * channels, bytes = max(rowBytes, n);
   const int64_t pitch = ((bytes + 63) / 64 | 1) * 64;  // an odd number of lines of the cache spreads columns over it
@@ -104,11 +107,10 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
     const U8 alpha = (U8)broadcast<S32>(int32_t(0xFF000000));
     store(to, keepAlpha ? (load<U8>(to) & alpha) | (greatest & ~alpha) : greatest);
   };
-  src -= anchor.y * srcStep + int64_t(anchor.x) * channels;
   int64_t taken = 0;  // rows of the source
   for (int64_t y = 0; y < size.height; y += block) {
     for (; taken < y + mask.height; taken++) {  // all of the first block, the last of each other
-      row.read(src + taken * srcStep);
+      row.read(src + taken * srcStep, srcStep);
       // What all masks cover, where they are higher than the region, is one row.
       uint8_t* const to = kept + min(taken - y, block - 1) * pitch;
       if (taken - y < block) row.forEachVector([=](int64_t x, U8 v) { store(to + x, v); });
@@ -129,7 +131,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       if (r == 0) {
         forEachPiece<n>(bytes, [=](int64_t x) { put(to + x, load<U8>(above + x)); });
       } else {
-        row.read(src + taken++ * srcStep);
+        row.read(src + taken++ * srcStep, srcStep);
         row.forEachVector([=](int64_t x, U8 v) {
           store(above - pitch + x, v);
           const U8 below = max(v, load<U8>(joining + x));

@@ -63,9 +63,7 @@ TEST(FilterMax, OtherChannels) {
   const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
   const auto filter = [](auto run) {
     return [run](auto& src, auto& dst, ImageSize size, Mask mask) {
-      const auto* const underAnchor =
-          &src.template data<uint8_t>()[mask.anchor.y * src.step()] + mask.anchor.x * int(sizeof src.get(0, 0));
-      return run(underAnchor, src.step(), dst.template data<uint8_t>(), dst.step(), size, mask.size, mask.anchor);
+      return run(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, mask.size);
     };
   };
   filtersJustTheRegion<Rgb8>(few, {1, 9}, false, filter(filterMax<3>));
