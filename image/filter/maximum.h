@@ -95,17 +95,19 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   const int64_t block = min(mask.height, size.height);
   WindowRow row(rowBytes, mask.width, channels);
   int64_t blockBytes;
-  if (__builtin_mul_overflow(block + 2, pitch, &blockBytes)) return qimStsMemAllocErr;
+  if (__builtin_mul_overflow(block + 1, pitch, &blockBytes)) return qimStsMemAllocErr;
   const WorkMemory work(row.bytesNeeded() + blockBytes);
   if (!work.start) return qimStsMemAllocErr;
   row.useMemory(work.start);
   uint8_t* const joining = static_cast<uint8_t*>(work.start) + row.bytesNeeded();
-  uint8_t* const narrow = joining + pitch;
-  uint8_t* const kept = narrow + pitch;
+  uint8_t* const kept = joining + pitch;
 
-  const auto put = [](uint8_t* to, U8 greatest) {
-    const U8 alpha = (U8)broadcast<S32>(int32_t(0xFF000000));
-    store(to, keepAlpha ? (load<U8>(to) & alpha) | (greatest & ~alpha) : greatest);
+  const auto put = [=](uint8_t* to, U8 greatest) {
+    if constexpr (keepAlpha) {
+      const U8 alpha = (U8)broadcast<S32>(int32_t(0xFF000000));
+      greatest = (loadFirst<U8>(to, rowBytes) & alpha) | (greatest & ~alpha);
+    }
+    storeFirst(to, greatest, rowBytes);  // all of a vector but in narrow regions
   };
   int64_t taken = 0;  // rows of the source
   for (int64_t y = 0; y < size.height; y += block) {
@@ -125,8 +127,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       }
     });
     for (int64_t r = 0; r < min(block, size.height - y); r++) {
-      uint8_t* const place = dst + (y + r) * dstStep;
-      uint8_t* const to = rowBytes < n ? static_cast<uint8_t*>(memcpy(narrow, place, size_t(rowBytes))) : place;
+      uint8_t* const to = dst + (y + r) * dstStep;
       uint8_t* const above = kept + r * pitch;
       if (r == 0) {
         forEachPiece<n>(bytes, [=](int64_t x) { put(to + x, load<U8>(above + x)); });
@@ -139,11 +140,24 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
           put(to + x, max(below, load<U8>(above + x)));
         });
       }
-      if (rowBytes < n) memcpy(place, narrow, size_t(rowBytes));
     }
   }
   fence();
   return qimStsNoErr;
+}
+
+// One pass of the filter for samples of any type: each becomes the greatest of so many that lie evenly apart, by a
+// pixel along a row and by a row down a column. Of equal floats the last counts, and a NaN only where it is the last.
+// With keepAlpha, the fourth sample of every four is left alone.
+template <class T, bool keepAlpha = false>
+inline void filterMaxPass(const T* src, T* dst, int64_t count, int64_t taps, int64_t apart) {
+  constexpr int64_t pixel = keepAlpha ? 4 : 1, kept = keepAlpha ? 3 : 1;
+  for (int64_t tap = 0; tap < taps; tap++)
+    for (int64_t i = 0; i < count; i += pixel)
+      for (int64_t c = i; c < i + kept; c++) {
+        const T sample = load<T>(src + tap * apart + c);
+        store(dst + c, tap ? max(load<T>(dst + c), sample) : sample);
+      }
 }
 
 }  // namespace qim::QIM_CLASS

@@ -1,5 +1,7 @@
 #include "image/filter/maximum.h"
 
+#include <math.h>
+
 #include <algorithm>
 
 #include "tests/frame.h"
@@ -84,6 +86,26 @@ TEST(FilterMax, InPlace) {
       EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
       EXPECT_TRUE(same(image, expected)) << mask.size.width << " x " << mask.size.height;
     }
+}
+
+template <class T>
+static void passesFollowTheirOrder(std::vector<T> samples) {
+  std::vector<T> dst(8, 77), expected(8, 77);
+  filterMaxPass(samples.data(), dst.data(), 7, 3, 2);
+  for (int i = 0; i < 7; i++) {
+    expected[i] = samples[i];
+    for (int tap : {2, 4}) expected[i] = expected[i] > samples[i + tap] ? expected[i] : samples[i + tap];
+  }
+  EXPECT_EQ(memcmp(dst.data(), expected.data(), 8 * sizeof(T)), 0);
+  filterMaxPass<T, true>(samples.data(), dst.data(), 4, 2, 4);
+  for (int i = 0; i < 3; i++) expected[i] = samples[i] > samples[i + 4] ? samples[i] : samples[i + 4];
+  EXPECT_EQ(memcmp(dst.data(), expected.data(), 8 * sizeof(T)), 0);
+}
+
+TEST(FilterMax, PassesOfOtherTypes) {
+  passesFollowTheirOrder<uint16_t>({1, 65535, 3, 40000, 5, 6, 0, 30000, 9, 32768, 1});
+  passesFollowTheirOrder<int16_t>({1, -1, -3, -32768, 5, 6, 0, 32767, -9, 10, 1});
+  passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
 }
 
 TEST(FilterMax, ChecksInOrder) {
