@@ -128,12 +128,13 @@ typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
 
 /*
  * Makes red, green and blue of the one colour that a sensor has at each pixel. src is the whole image, size.width by
- * size.height pixels, at least 2 x 2; dst gets the region, of which only the part within the image is converted.
+ * size.height pixels, at least 2 x 2. The region must begin inside it; what reaches beyond is left out. dst is the
+ * region's first pixel.
  */
 StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSize size, int32_t srcStep, uint16_t* dst,
                                   int32_t dstStep, CfaGridOrder grid);
 
-/* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Some levels differ by one between processor classes. */
+/* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Near the end of a row, some may be one more than elsewhere. */
 StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 
 /*

@@ -18,8 +18,7 @@ struct Mosaic {
   bool isGreen(int64_t x, int64_t y) const { return (grid >> 1 ^ x ^ y) & 1; }
 };
 
-// Means, rounded; that of two vectors is a word of theirs. Of four it is the mean of two means, but one less where both
-// steps rounded up.
+// Means, halves rounded up. That of four vectors is the mean of two means, but one less where both steps rounded up.
 static int average(int a, int b) { return (a + b + 1) >> 1; }
 static int average(int a, int b, int c, int d) { return (a + b + c + d + 2) >> 2; }
 QIM_INLINE static inline U16 average(U16 a, U16 b, U16 c, U16 d) {
@@ -48,8 +47,9 @@ QIM_INLINE static inline void interpolate(Which isGreen, At at, V (&rgb)[3]) {
 
 // A single pixel. `row` points to its row among those around it.
 static void demosaicPixel(const Mosaic& image, const uint8_t* const* row, int64_t x, int64_t y, uint8_t* dst) {
-  const auto at = [&](int dx, int dy)
-                      QIM_INLINE { return int(load<uint16_t>(row[dy] + 2 * Mosaic::reflect(x + dx, image.width))); };
+  const auto at = [&](int dx, int dy) {
+    return int(load<uint16_t>(row[dy] + 2 * Mosaic::reflect(x + dx, image.width)));
+  };
   int rgb[3];
   if (Mosaic::nearEdge(x, image.width) || Mosaic::nearEdge(y, image.height))
     interpolate<true, true>(image.isGreen(x, y), at, rgb);

@@ -20,7 +20,7 @@ inline uint8_t grayLevel(const uint8_t* rgb, GrayWeights w) {
   return uint8_t(min((w.red * rgb[0] + w.green * rgb[1] + w.blue * rgb[2] + (1u << 14)) >> 15, 255u));
 }
 
-// The same with products cut to 16 bits, which makes some levels one less.
+// The same in 16 bits: products are cut, which makes some levels one less.
 inline uint8_t grayLevelFast(const uint8_t* rgb, GrayWeights w) {
   const int sum = (w.red * rgb[0] >> 8) + (w.green * rgb[1] >> 8) + (w.blue * rgb[2] >> 8);
   return uint8_t(min((sum + 64) >> 7, 255));
@@ -43,8 +43,7 @@ inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights
   constexpr int n = lanes<U8>, unit = channels == 4 ? 8 : level >= AVX2 ? 16 : 4;
   const int64_t fast = width & -unit;
   int64_t x = 0;
-  // A class without shuffles of bytes is faster by single pixels. The vectors' sums have 15 bits.
-  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {
+  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // beyond, a sum passes 15 bits
     const U8 last = grayLevelsFast(src + 3 * (fast - n), w);
     for (; x < fast - n; x += n) store(dst + x, grayLevelsFast(src + 3 * x, w));
     store(dst + fast - n, last);

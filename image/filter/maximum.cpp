@@ -73,7 +73,7 @@ static SmallFilter smallFilter(ImageSize mask) {
   return nullptr;
 }
 
-// Whether any byte between the first and the last that is read lies between those that are written.
+// Whether the rows that are read and those that are written share memory, gaps between them included.
 static bool overlap(const uint8_t* src, int64_t srcStep, const uint8_t* dst, int64_t dstStep, ImageSize size,
                     ImageSize mask) {
   const int64_t from = int64_t(src), to = int64_t(dst);

@@ -5,14 +5,14 @@
 
 namespace qim::QIM_CLASS {
 
-// Each byte of a row becomes the greatest of a window that begins there: 1, 2, 4 … pixels, as wide as the mask allows
-// and as long as a window that grows fits into a vector. From right to left, what that needs of the vector behind is at
-// hand. Returns the width.
+// Each byte of a row becomes the greatest of the window that begins there. Windows double their width, 1, 2, 4 …
+// pixels, up to that of the mask and as long as they fit into a vector. From right to left, what that needs of the
+// vector behind is at hand. Returns the width.
 template <int pixelBytes, int doublings = 0>
-inline int64_t takeFirstWindows(const uint8_t* src, uint8_t* dst, int64_t bytes, int64_t maskWidth) {
+inline int64_t takeNarrowWindows(const uint8_t* src, uint8_t* dst, int64_t bytes, int64_t maskWidth) {
   constexpr int64_t n = lanes<U8>, width = 1 << doublings;
   if constexpr (width * pixelBytes <= n)
-    if (2 * width <= maskWidth) return takeFirstWindows<pixelBytes, doublings + 1>(src, dst, bytes, maskWidth);
+    if (2 * width <= maskWidth) return takeNarrowWindows<pixelBytes, doublings + 1>(src, dst, bytes, maskWidth);
   U8 behind[doublings + 1] = {};
   for (int64_t x = (bytes - 1) & -n; x >= 0; x -= n) {
     U8 greatest = loadFirst<U8>(src + x, bytes - x);
@@ -26,12 +26,12 @@ inline int64_t takeFirstWindows(const uint8_t* src, uint8_t* dst, int64_t bytes,
   return width;
 }
 
-// The same for windows as wide as the mask. Rows are written as whole vectors; `line` has room for the source of one
-// and two vectors more.
+// The same for windows as wide as the mask. dst is written in whole vectors; `line` has room for what the row is made
+// of and two vectors more.
 template <int pixelBytes>
 inline void takeWindows(const uint8_t* src, uint8_t* line, uint8_t* dst, int64_t rowBytes, int64_t maskWidth) {
   const int64_t srcBytes = rowBytes + (maskWidth - 1) * pixelBytes;
-  int64_t width = takeFirstWindows<pixelBytes>(src, line, srcBytes, maskWidth);
+  int64_t width = takeNarrowWindows<pixelBytes>(src, line, srcBytes, maskWidth);
   for (bool last = false; !last;) {
     const int64_t next = min(2 * width, maskWidth), apart = (next - width) * pixelBytes;
     last = next == maskWidth;
@@ -53,7 +53,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   const int64_t lineBytes = (rowBytes + int64_t(mask.width) * channels + 2 * n + 63) & -64;
   const int64_t pitch = ((bytes + 63) / 64 | 1) * 64;  // an odd number of lines of the cache spreads columns over it
   const int64_t block = min(mask.height, size.height);
-  int64_t rowsBytes;
+  int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
   if (__builtin_mul_overflow(block + 2, pitch, &rowsBytes)) return qimStsMemAllocErr;
   const WorkMemory work(lineBytes + rowsBytes);
   if (!work.start) return qimStsMemAllocErr;
