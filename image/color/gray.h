@@ -56,7 +56,12 @@ inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights
 template <int channels>
 inline void grayImage(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                       GrayWeights w) {
-  for (int64_t y = 0; y < size.height; y++) grayRow<channels>(src + y * srcStep, dst + y * dstStep, size.width, w);
+  // The processor itself fetches long rows ahead, but not short ones with gaps between them.
+  const int64_t rowBytes = int64_t(size.width) * channels, fetched = rowBytes <= 4096 ? rowBytes : 0;
+  for (int64_t y = 0; y < size.height; y++) {
+    for (int64_t x = 0; x < fetched; x += 64) __builtin_prefetch(src + (y + 2) * srcStep + x);
+    grayRow<channels>(src + y * srcStep, dst + y * dstStep, size.width, w);
+  }
 }
 
 }  // namespace qim::QIM_CLASS

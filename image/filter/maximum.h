@@ -60,10 +60,14 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   uint8_t* const line = static_cast<uint8_t*>(work.start);
   uint8_t *const joining = line + lineBytes, *const latest = joining + pitch, *const kept = latest + pitch;
 
+  // Rows of large images are fetched some time before they are needed.
+  const auto fetch = [=](const uint8_t* row, int64_t step) {
+    for (int64_t x = 0; x < rowBytes; x += 64) __builtin_prefetch(row + 3 * step + x);
+  };
   const auto takeRow = [&](uint8_t* to) {
+    fetch(src, srcStep);
     takeWindows<channels>(src, line, to, rowBytes, mask.width);
     src += srcStep;
-    for (int64_t x = 0; x < rowBytes; x += 64) __builtin_prefetch(src + x);
   };
   const auto put = [=](uint8_t* to, U8 greatest) QIM_INLINE {
     if constexpr (keepAlpha) {
@@ -94,6 +98,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
     for (int64_t r = 1; r < min(block, size.height - y); r++) {
       uint8_t *const above = kept + r * pitch, *const free = above - pitch, *const to = dst + (y + r) * dstStep;
       takeRow(free);
+      fetch(to, dstStep);
       forEachPiece<n>(bytes, [=](int64_t x) {
         const U8 below = max(load<U8>(joining + x), load<U8>(free + x));
         store(joining + x, below);
