@@ -215,6 +215,27 @@ StatusCode qimiResizeLinear_32f_C1R(const float* src, int32_t srcStep, float* ds
 StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
                                    ImageSize size, int32_t border, const float* borderValue, const void* context,
                                    void* work);
+/* Where a sensor has its colours: the rows of each cell of 2 x 2 pixels, of which the first starts at pixel (0, 0). */
+typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
+
+/*
+ * Makes red, green and blue of the one colour that a sensor has at each pixel. src is the whole image, size.width by
+ * size.height pixels, at least 2 x 2. The region must begin inside it; what reaches beyond is left out. dst is the
+ * region's first pixel.
+ */
+StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSize size, int32_t srcStep, uint16_t* dst,
+                                  int32_t dstStep, CfaGridOrder grid);
+
+/* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Near the end of a row, some may be one more than elsewhere. */
+StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
+
+/*
+ * Makes each pixel the greatest under a mask whose anchor, counted from its upper left pixel, lies over it. src is the
+ * pixel under the anchor of the first mask: the image must reach beyond the region wherever the masks do. Steps must
+ * be positive. Works in place when both steps are the same.
+ */
+StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                ImageSize mask, ImagePoint anchor);
 
 #ifdef __cplusplus
 }

@@ -1,0 +1,127 @@
+// The maximum filter: each sample becomes the greatest of its channel under a rectangular mask.
+#pragma once
+#include "core/memory.h"
+#include "core/vector.h"
+
+namespace qim::QIM_CLASS {
+
+// Each byte of a row becomes the greatest of the window that begins there. Windows double their width, 1, 2, 4 …
+// pixels, up to that of the mask and as long as they fit into a vector. From right to left, what that needs of the
+// vector behind is at hand. Returns the width.
+template <int pixelBytes, int doublings = 0>
+inline int64_t takeNarrowWindows(const uint8_t* src, uint8_t* dst, int64_t bytes, int64_t maskWidth) {
+  constexpr int64_t n = lanes<U8>, width = 1 << doublings;
+  if constexpr (width * pixelBytes <= n)
+    if (2 * width <= maskWidth) return takeNarrowWindows<pixelBytes, doublings + 1>(src, dst, bytes, maskWidth);
+  U8 behind[doublings + 1] = {};
+  for (int64_t x = (bytes - 1) & -n; x >= 0; x -= n) {
+    U8 greatest = loadFirst<U8>(src + x, bytes - x);
+    unroll<doublings>([&](auto i) QIM_INLINE {
+      const U8 here = greatest;
+      greatest = max(here, window<(pixelBytes << i)>(here, behind[i]));
+      behind[i] = here;
+    });
+    store(dst + x, greatest);
+  }
+  return width;
+}
+
+// The same for windows as wide as the mask. dst is written in whole vectors; `line` has room for what the row is made
+// of and two vectors more.
+template <int pixelBytes>
+inline void takeWindows(const uint8_t* src, uint8_t* line, uint8_t* dst, int64_t rowBytes, int64_t maskWidth) {
+  const int64_t srcBytes = rowBytes + (maskWidth - 1) * pixelBytes;
+  int64_t width = takeNarrowWindows<pixelBytes>(src, line, srcBytes, maskWidth);
+  for (bool last = false; !last;) {
+    const int64_t next = min(2 * width, maskWidth), apart = (next - width) * pixelBytes;
+    last = next == maskWidth;
+    uint8_t* const to = last ? dst : line;
+    for (int64_t x = 0; x < rowBytes + (maskWidth - next) * pixelBytes; x += lanes<U8>)
+      store(to + x, max(load<U8>(line + x), load<U8>(line + x + apart)));
+    width = next;
+  }
+}
+
+// Any mask, also in place. Rows are taken in blocks as high as the mask, which covers the end of one block and the
+// start of the next: the greatest from each row of a block to its end are kept, and those of the next block join them
+// row by row. That takes three comparisons a byte, however high the mask is.
+template <int channels, bool keepAlpha = false>
+inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
+                            ImageSize mask) {
+  constexpr int64_t n = lanes<U8>;
+  const int64_t rowBytes = int64_t(size.width) * channels, bytes = max(rowBytes, n);
+  const int64_t lineBytes = (rowBytes + int64_t(mask.width) * channels + 2 * n + 63) & -64;
+  const int64_t pitch = ((bytes + 63) / 64 | 1) * 64;  // an odd number of lines of the cache spreads columns over it
+  const int64_t block = min(mask.height, size.height);
+  int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
+  if (__builtin_mul_overflow(block + 2, pitch, &rowsBytes)) return qimStsMemAllocErr;
+  const WorkMemory work(lineBytes + rowsBytes);
+  if (!work.start) return qimStsMemAllocErr;
+  uint8_t* const line = static_cast<uint8_t*>(work.start);
+  uint8_t *const joining = line + lineBytes, *const latest = joining + pitch, *const kept = latest + pitch;
+
+  // Rows of large images are fetched some time before they are needed.
+  const auto fetch = [=](const uint8_t* row, int64_t step) {
+    for (int64_t x = 0; x < rowBytes; x += 64) __builtin_prefetch(row + 3 * step + x);
+  };
+  const auto takeRow = [&](uint8_t* to) {
+    fetch(src, srcStep);
+    takeWindows<channels>(src, line, to, rowBytes, mask.width);
+    src += srcStep;
+  };
+  const auto put = [=](uint8_t* to, U8 greatest) QIM_INLINE {
+    if constexpr (keepAlpha) {
+      const U8 alpha = (U8)broadcast<S32>(int32_t(0xFF000000));
+      greatest = (loadFirst<U8>(to, rowBytes) & alpha) | (greatest & ~alpha);
+    }
+    storeFirst(to, greatest, rowBytes);  // all of a vector but in narrow regions
+  };
+
+  for (int64_t r = 0; r < block - 1; r++) takeRow(kept + r * pitch);
+  for (int64_t y = 0; y < size.height; y += block) {
+    uint8_t* const end = kept + (block - 1) * pitch;
+    takeRow(end);
+    // Where masks are higher than the region, what all of them cover is one row.
+    for (int64_t r = block; r < mask.height; r++) {
+      takeRow(latest);
+      forEachPiece<n>(bytes, [=](int64_t x) { store(end + x, max(load<U8>(end + x), load<U8>(latest + x))); });
+    }
+    forEachPiece<n>(bytes, [=](int64_t x) {
+      U8 greatest = {};
+      store(joining + x, greatest);
+      for (uint8_t* row = end; row >= kept; row -= pitch) {
+        greatest = max(greatest, load<U8>(row + x));
+        store(row + x, greatest);
+      }
+      put(dst + y * dstStep + x, greatest);
+    });
+    for (int64_t r = 1; r < min(block, size.height - y); r++) {
+      uint8_t *const above = kept + r * pitch, *const free = above - pitch, *const to = dst + (y + r) * dstStep;
+      takeRow(free);
+      fetch(to, dstStep);
+      forEachPiece<n>(bytes, [=](int64_t x) {
+        const U8 below = max(load<U8>(joining + x), load<U8>(free + x));
+        store(joining + x, below);
+        put(to + x, max(below, load<U8>(above + x)));
+      });
+    }
+  }
+  fence();
+  return qimStsNoErr;
+}
+
+// One pass of the filter for samples of any type: each becomes the greatest of so many that lie evenly apart, by a
+// pixel along a row and by a row down a column. Of equal floats the last counts, and a NaN only where it is the last.
+// With keepAlpha, the fourth sample of every four is left alone.
+template <class T, bool keepAlpha = false>
+inline void filterMaxPass(const T* src, T* dst, int64_t count, int64_t taps, int64_t apart) {
+  constexpr int64_t pixel = keepAlpha ? 4 : 1, kept = keepAlpha ? 3 : 1;
+  for (int64_t tap = 0; tap < taps; tap++)
+    for (int64_t i = 0; i < count; i += pixel)
+      for (int64_t c = i; c < i + kept; c++) {
+        const T sample = load<T>(src + tap * apart + c);
+        store(dst + c, tap ? max(load<T>(dst + c), sample) : sample);
+      }
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,70 @@
+#include "image/color/gray.h"
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+// The levels rounded to nearest, and with products cut to whole 256ths. The last few pixels of a row have the former.
+template <class Pixel>
+static uint8_t grayOf(Pixel p, GrayWeights w, bool cut) {
+  const int products[] = {w.red * p[0], w.green * p[1], w.blue * p[2]};
+  if (cut) return uint8_t((products[0] / 256 + products[1] / 256 + products[2] / 256 + 64) / 128);
+  return uint8_t((products[0] + products[1] + products[2] + 16384) / 32768);
+}
+
+template <class Pixel, class Convert>
+static void convertsJustTheRegion(GrayWeights weights, int unit, Convert convert) {
+  forEachImage(widths, heights, [=](ImageSize size, Layout layout) {
+    Image<Pixel> src(size, layout);
+    Image<uint8_t> dst(size, layout), expected = dst;
+    for (int y = 0; y < size.height; y++)
+      for (int x = 0; x < size.width; x++) {
+        if (x % 3 == 0) src.set(x, y, Pixel{0, 3, 217});  // 26 by the one rule, 27 by the other
+        if (x % 17 == 5) src.set(x, y, Pixel{255, 255, 255});
+        expected.set(x, y, grayOf(src.get(x, y), weights, x < size.width / unit * unit));
+      }
+    convert(src, dst, size);
+    EXPECT_TRUE(same(dst, expected));
+  });
+}
+
+TEST(Gray, ConvertsJustTheRegion) {
+  convertsJustTheRegion<Rgb8>(luminance, level >= AVX2 ? 16 : 4, [](auto& src, auto& dst, ImageSize size) {
+    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
+                                     size),
+              qimStsNoErr);
+  });
+}
+
+TEST(Gray, OtherWeightsAndFourChannels) {
+  const GrayWeights weights = grayWeights(0.25f, 0.5f, 0.2f);
+  EXPECT_EQ(weights.blue, 6554);
+  convertsJustTheRegion<std::array<uint8_t, 4>>(weights, 8, [=](auto& src, auto& dst, ImageSize size) {
+    grayImage<4>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, weights);
+  });
+}
+
+TEST(Gray, InPlace) {
+  for (int width : {1, 17, 32, 33, 47, 64, 100}) {
+    const Image<Rgb8> src({width, 3}, {});
+    const Image<uint8_t> dst({width, 3}, {});
+    const Image<Rgb8> inPlace = src;
+    qimiRGBToGray_8u_C3C1R(src.data<uint8_t>(), src.step(), dst.data<uint8_t>(), dst.step(), {width, 3});
+    uint8_t* const pixels = inPlace.data<uint8_t>();
+    qimiRGBToGray_8u_C3C1R(pixels, inPlace.step(), pixels, inPlace.step(), {width, 3});
+    for (int y = 0; y < 3; y++)
+      EXPECT_EQ(memcmp(pixels + y * inPlace.step(), dst.data<uint8_t>() + y * width, width), 0);
+  }
+}
+
+TEST(Gray, ChecksPointersThenSize) {
+  const uint8_t src[3] = {255, 255, 255};
+  uint8_t dst = 7;
+  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(nullptr, 3, &dst, 1, {0, 1}), qimStsNullPtrErr);
+  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, nullptr, 1, {0, 1}), qimStsNullPtrErr);
+  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {0, 1}), qimStsSizeErr);
+  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {1, -1}), qimStsSizeErr);
+  EXPECT_EQ(dst, 7);
+}
+
+}  // namespace qim::QIM_CLASS

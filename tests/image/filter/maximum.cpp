@@ -1,0 +1,143 @@
+#include "image/filter/maximum.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+struct Mask {
+  ImageSize size;
+  ImagePoint anchor;
+  // The source of a filter: the region and all that the masks cover around it.
+  ImageSize around(ImageSize region) const { return {region.width + size.width - 1, region.height + size.height - 1}; }
+};
+
+template <class Pixel>
+static Pixel greatest(const Image<Pixel>& src, int x, int y, ImageSize mask) {
+  Pixel most = src.get(x, y);
+  for (int j = 0; j < mask.height; j++)
+    for (int i = 0; i < mask.width; i++) {
+      const Pixel pixel = src.get(x + i, y + j);
+      for (size_t c = 0; c < pixel.size(); c++) most[c] = std::max(most[c], pixel[c]);
+    }
+  return most;
+}
+
+using Gray8 = std::array<uint8_t, 1>;
+using Rgba8 = std::array<uint8_t, 4>;
+
+static StatusCode filterExport(const Image<Gray8>& src, const Image<Gray8>& dst, ImageSize size, Mask mask) {
+  const uint8_t* const underAnchor = src.data<uint8_t>() + mask.anchor.y * src.step() + mask.anchor.x;
+  return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data<uint8_t>(), dst.step(), size, mask.size, mask.anchor);
+}
+
+template <class Pixel, class Filter>
+static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vector<int>& heights, bool keepAlpha,
+                                 Filter filter) {
+  for (const Mask& mask : masks)
+    forEachImage(widths, heights, [&](ImageSize size, Layout layout) {
+      SCOPED_TRACE("mask " + std::to_string(mask.size.width) + " x " + std::to_string(mask.size.height));
+      if (layout.upwards) return;  // steps must be positive
+      const Image<Pixel> src(mask.around(size), layout);
+      Image<Pixel> dst(size, layout), expected = dst;
+      for (int y = 0; y < size.height; y++)
+        for (int x = 0; x < size.width; x++) {
+          Pixel pixel = greatest(src, x, y, mask.size);
+          if (keepAlpha) pixel[3] = dst.get(x, y)[3];
+          expected.set(x, y, pixel);
+        }
+      EXPECT_EQ(filter(src, dst, size, mask), qimStsNoErr);
+      EXPECT_TRUE(same(dst, expected));
+    });
+}
+
+static const std::vector<Mask> masks = {
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
+    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}},
+};
+
+TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
+
+TEST(FilterMax, OtherChannels) {
+  const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
+  const auto filter = [](auto run) {
+    return [run](auto& src, auto& dst, ImageSize size, Mask mask) {
+      return run(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, mask.size);
+    };
+  };
+  filtersJustTheRegion<Rgb8>(few, {1, 9}, false, filter(filterMax<3>));
+  filtersJustTheRegion<Rgba8>(few, {1, 9}, false, filter(filterMax<4>));
+  filtersJustTheRegion<Rgba8>(few, {1, 9}, true, filter(filterMax<4, true>));
+}
+
+TEST(FilterMax, InPlace) {
+  for (const Mask& mask : masks)
+    for (int width : {5, 40, 100}) {
+      const ImageSize size = {width, 20};
+      const Image<Gray8> image(mask.around(size), {}), copy = image;
+      Image<Gray8> expected = image;
+      for (int y = 0; y < size.height; y++)
+        for (int x = 0; x < size.width; x++)
+          expected.set(x + mask.anchor.x, y + mask.anchor.y, greatest(copy, x, y, mask.size));
+      uint8_t* const pixels = image.data<uint8_t>() + mask.anchor.y * image.step() + mask.anchor.x;
+      EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
+      EXPECT_TRUE(same(image, expected)) << mask.size.width << " x " << mask.size.height;
+    }
+}
+
+template <class T>
+static void passesFollowTheirOrder(std::vector<T> samples) {
+  std::vector<T> dst(8, 77), expected(8, 77);
+  filterMaxPass(samples.data(), dst.data(), 7, 3, 2);
+  for (int i = 0; i < 7; i++) {
+    expected[i] = samples[i];
+    for (int tap : {2, 4}) expected[i] = expected[i] > samples[i + tap] ? expected[i] : samples[i + tap];
+  }
+  EXPECT_EQ(memcmp(dst.data(), expected.data(), 8 * sizeof(T)), 0);
+  filterMaxPass<T, true>(samples.data(), dst.data(), 4, 2, 4);
+  for (int i = 0; i < 3; i++) expected[i] = samples[i] > samples[i + 4] ? samples[i] : samples[i + 4];
+  EXPECT_EQ(memcmp(dst.data(), expected.data(), 8 * sizeof(T)), 0);
+}
+
+TEST(FilterMax, PassesOfOtherTypes) {
+  passesFollowTheirOrder<uint16_t>({1, 65535, 3, 40000, 5, 6, 0, 30000, 9, 32768, 1});
+  passesFollowTheirOrder<int16_t>({1, -1, -3, -32768, 5, 6, 0, 32767, -9, 10, 1});
+  passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
+}
+
+TEST(FilterMax, ChecksInOrder) {
+  const uint8_t src[4] = {1, 2, 3, 4};
+  uint8_t dst[4] = {7};
+  const struct {
+    const uint8_t* src;
+    int srcStep;
+    uint8_t* dst;
+    int dstStep;
+    ImageSize size, mask;
+    ImagePoint anchor;
+    StatusCode status;
+  } cases[] = {
+      {nullptr, 0, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
+      {src, 0, nullptr, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
+      {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
+      {src, 2, dst, -2, {1, -1}, {1, 1}, {0, 0}, qimStsSizeErr},
+      {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, 2, dst, -2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, 2, {1, 1}, {-1, 1}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
+      {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
+      {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
+      {src, 2, dst, 2, {1, 1}, {2, 2}, {0, 2}, qimStsAnchorErr},
+      // No such work memory can be had.
+      {src, 2, dst, 2, {INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}, qimStsMemAllocErr},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
+  EXPECT_EQ(dst[0], 7);
+}
+
+}  // namespace qim::QIM_CLASS
