@@ -107,6 +107,8 @@ static void expectWidened() {
   Sample samples[lanes<V> + 1];
   for (int k = 0; k <= lanes<V>; k++) samples[k] = Sample(k % 2 ? 3 - 77 * k : 77 * k);
   expectLanes(loadAs<V, Sample>(samples + 1), [&](int k) { return samples[k + 1]; });
+  expectLanes(loadFirstAs<V, Sample>(samples + 1, lanes<V> - 1),
+              [&](int k) { return k < lanes<V> - 1 ? samples[k + 1] : 0; });
 }
 
 TEST(Vector, LoadsWidened) {
