@@ -1,0 +1,93 @@
+// The forward transform of 8 x 8 blocks, with quantisation. Every step is exact, in all classes.
+#pragma once
+#include "jpeg/cosines.h"
+
+namespace qim::QIM_CLASS {
+
+// Rows of factors for mulAddPairs(): of the coefficients u = 0 ... 3 or 4 ... 7, for samples of the left or of the
+// right half. Each 16 bytes hold the places 0 1 0 1 2 3 2 3.
+struct ForwardFactors {
+  alignas(64) int16_t of[4][2][2][lanes<S16>] = {};
+  constexpr ForwardFactors() {
+    for (int v = 1; v <= 4; v++)
+      for (int upper = 0; upper < 2; upper++)
+        for (int right = 0; right < 2; right++)
+          for (int k = 0; k < lanes<S16>; k++)
+            of[v - 1][upper][right][k] = rowFactor(v, 4 * upper + k % 8 / 2, 4 * right + k % 8 / 4 * 2 + k % 2);
+  }
+};
+inline constexpr ForwardFactors forwardFactors;
+
+// One row in 16 bytes, or two with the same factors in 32. A cosine of even frequency is the same at both ends of the
+// row, one of odd frequency changes its sign: so these multiply sums, those differences.
+constexpr int mirrored(int k) { return k ^ 7; }
+template <class V>
+inline V transformRow(V row, const int16_t (&factors)[2][2][lanes<S16>]) {
+  using Pairs = decltype(mulAddPairs(row, row));
+  const V ends = shuffle<mirrored>(row, row);
+  const auto sums = (Pairs)(row + ends), differences = (Pairs)(row - ends);
+  const V left = (V)interleaveLow(sums, differences), right = (V)interleaveHigh(sums, differences);
+  const auto coefficients = [&](int upper) {
+    const Pairs sum = mulAddPairs(left, load<V>(factors[upper][0])) + mulAddPairs(right, load<V>(factors[upper][1]));
+    return (sum + (1 << 19)) >> 20;
+  };
+  return clampBlocksToS16(coefficients(0), coefficients(1));
+}
+
+// The columns, side by side. They come out 8 to 16 times as large as the transform's. That some of their lowest bits
+// are set makes up for what mulHigh() cuts off.
+inline void transformColumns(const uint8_t* src, ptrdiff_t step, S16x8 (&z)[8]) {
+  S16x8 sum[4], difference[4];
+  for (int y = 0; y < 4; y++) {
+    const auto a = loadAs<S16x8, uint8_t>(src + y * step), b = loadAs<S16x8, uint8_t>(src + (7 - y) * step);
+    sum[y] = a + b;
+    difference[y] = a - b;
+  }
+  const S16x8 outer = 8 * (sum[0] + sum[3]), inner = 8 * (sum[1] + sum[2]);
+  z[0] = outer + inner - 8 * 8 * 128;  // the level shift: all else is made of differences
+  z[4] = outer - inner;
+  const S16x8 even0 = 8 * (sum[0] - sum[3]), even1 = 8 * (sum[1] - sum[2]);
+  z[2] = (even0 + mulHigh(even1, broadcast<S16x8>(tan2))) | 1;
+  z[6] = (mulHigh(even0, broadcast<S16x8>(tan2)) - even1) | 1;
+
+  const auto timesCos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // and 8
+  const S16x8 across = timesCos4(difference[1] + difference[2]) | 1, along = timesCos4(difference[1] - difference[2]);
+  const S16x8 a = 8 * difference[0] + across, b = 8 * difference[0] - across;
+  const S16x8 c = 8 * difference[3] + along, d = 8 * difference[3] - along;
+  z[1] = (a + mulHigh(c, broadcast<S16x8>(tan1))) | 1;
+  z[7] = mulHigh(a, broadcast<S16x8>(tan1)) - c;
+  z[3] = b - timesTan3(d);
+  z[5] = timesTan3(b) + d;
+}
+
+// Coefficients of up to 14 bits times reciprocals, which have 15 bits behind the point and no sign. Rounded to nearest,
+// halves to even.
+template <class V>
+inline V quantise(V coefficients, V reciprocals) {
+  using Unsigned = Vector<uint16_t, lanes<V>>;
+  const V twice = 2 * coefficients;
+  const V whole = mulHigh(twice, reciprocals) + (twice & (reciprocals >> 15));
+  const V fraction = (V)((Unsigned)twice * (Unsigned)reciprocals);
+  return whole - ((fraction ^ INT16_MIN) + (whole & 1) > 0);
+}
+
+inline void transformAndQuantise(const uint8_t* src, ptrdiff_t step, int16_t* dst, const uint16_t* reciprocals) {
+  S16x8 z[8];
+  transformColumns(src, step, z);
+  const auto finish = [=](auto row, int v, int other, int factors) {
+    using V = decltype(row);
+    const V coefficients = transformRow(row, forwardFactors.of[factors - 1]);
+    storeBlocks(dst + 8 * v, dst + 8 * other,
+                quantise(coefficients, loadBlocks<V>(reciprocals + 8 * v, reciprocals + 8 * other)));
+  };
+  forEachPairOfRows([&](auto v, auto other) {
+    if constexpr (lanes<S16> == 16) {
+      finish(join(z[v], z[other]), v, other, v);
+    } else {
+      finish(z[v], v, v, v);
+      finish(z[other], other, other, v);
+    }
+  });
+}
+
+}  // namespace qim::QIM_CLASS
