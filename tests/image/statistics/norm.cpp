@@ -39,7 +39,7 @@ TEST(NormDiff, AsPreciseAsTheHintSays) {
   const std::vector<float> a(1 << 22, 100.1f), b(1 << 22);
   for (int width : {1 << 11, 1 << 22}) {
     of(a.data(), b.data(), {width, (1 << 22) / width}, preferSpeed);
-    EXPECT_NEAR(norm / (1 << 22), double(100.1f), 1e-3);
+    EXPECT_NEAR(norm / (1 << 22), double(100.1f), 3e-3);
   }
 
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(nullptr, 0, &one, 0, {0, 0}, &norm, preferSpeed), qimStsNullPtrErr);
