@@ -6,12 +6,16 @@
 namespace qim::QIM_CLASS {
 
 // The terms from start to end, added up lane by lane. term(at) gives as many as V has lanes: at(p) are the elements
-// that stand there in the vector p, widened to those of V.
+// that stand there in the vector p, widened to those of V. at(p, next) also fetches those of the vector that comes
+// next.
 template <class V, class Term>
 QIM_INLINE inline V sumLanes(int64_t start, int64_t end, Term term) {
   constexpr int64_t n = lanes<V>;
   const auto terms = [=](int64_t i) QIM_INLINE {
-    return term([=](const auto* p) QIM_INLINE { return loadAs<V, std::decay_t<decltype(*p)>>(p + i); });
+    return term([=](const auto* p, const auto*... next) QIM_INLINE {
+      (__builtin_prefetch(next + i), ...);
+      return loadAs<V, std::decay_t<decltype(*p)>>(p + i);
+    });
   };
   int64_t i = start;
   V part[4] = {};
@@ -20,8 +24,8 @@ QIM_INLINE inline V sumLanes(int64_t start, int64_t end, Term term) {
   V sum = (part[0] + part[1]) + (part[2] + part[3]);
   for (; end - i >= n; i += n) sum += terms(i);
   if (i == end) return sum;
-  return sum +
-         term([=](const auto* p) QIM_INLINE { return loadFirstAs<V, std::decay_t<decltype(*p)>>(p + i, end - i); });
+  return sum + term([=](const auto* p, const auto*...)
+                        QIM_INLINE { return loadFirstAs<V, std::decay_t<decltype(*p)>>(p + i, end - i); });
 }
 
 // The sum of the even lanes and that of the odd ones: of real and of imaginary parts, where the numbers are complex.

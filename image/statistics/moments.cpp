@@ -13,31 +13,36 @@ namespace qim::QIM_CLASS {
 
 constexpr int32_t momentTag = 33, orders = 4;
 using Moments = F64[orders][orders];
+constexpr int rowsAtOnce = level >= AVX2 ? 3 : 2;  // as many as there are registers for
 
-// Adds the moments of some rows, which share the powers of x. The lanes are summed up in the end.
+// Adds the moments of some rows, which share the powers of x, and fetches the rows that come next. The lanes are added
+// up in the end.
 template <int rows>
-static void addRows(const float* src, ptrdiff_t step, int64_t width, int64_t y, Moments& moments) {
-  constexpr int64_t n = lanes<F64>;
+static void addRows(const uint8_t* src, ptrdiff_t step, int64_t width, int64_t y, Moments& moments) {
   F64 row[rows][orders] = {}, x;
-  for (int k = 0; k < n; k++) x[k] = k;
-  const auto add = [&](auto pixels) {
+  for (int k = 0; k < lanes<F64>; k++) x[k] = k;
+  const auto add = [&](auto pixelsAt) QIM_INLINE {
     const F64 x2 = x * x, x3 = x2 * x;
-    unroll<rows>([&](auto r) {
-      const F64 v = pixels(reinterpret_cast<const uint8_t*>(src) + r * step);
+    unroll<rows>([&](auto r) QIM_INLINE {
+      const F64 v = pixelsAt(r * step);
       row[r][0] += v;
       row[r][1] = mulAdd(v, x, row[r][1]);
       row[r][2] = mulAdd(v, x2, row[r][2]);
       row[r][3] = mulAdd(v, x3, row[r][3]);
     });
-    x += double(n);
+    x += lanes<F64>;
   };
-  int64_t i = 0;
-  for (; i + n <= width; i += n) add([=](const uint8_t* p) { return loadAs<F64, float>(p + 4 * i); });
-  if (i < width) add([=](const uint8_t* p) { return loadFirstAs<F64, float>(p + 4 * i, width - i); });
+  for (; width >= lanes<F64>; width -= lanes<F64>, src += 4 * lanes<F64>)
+    add([=](ptrdiff_t offset) QIM_INLINE {
+      __builtin_prefetch(src + offset + rows * step);
+      return loadAs<F64, float>(src + offset);
+    });
+  if (width) add([=](ptrdiff_t offset) QIM_INLINE { return loadFirstAs<F64, float>(src + offset, width); });
+
   for (int r = 0; r < rows; r++)
-    for (int ny = 0; ny < orders; ny++)
-      for (int m = 0; m + ny < orders; m++) {
-        moments[ny][m] += row[r][m];
+    for (int n = 0; n < orders; n++)
+      for (int m = 0; m + n < orders; m++) {
+        moments[n][m] += row[r][m];
         row[r][m] *= double(y + r);
       }
 }
@@ -74,12 +79,11 @@ StatusCode QIM_BODY(qimiMoments64f_32f_C1R)(const float* src, int32_t srcStep, I
   if (srcStep < int64_t(size.width) * 4) return qimStsStrideErr;
 
   Moments moments = {};
-  const auto row = [=](int64_t y) {
-    return reinterpret_cast<const float*>(reinterpret_cast<const uint8_t*>(src) + y * srcStep);
-  };
+  const auto pixels = reinterpret_cast<const uint8_t*>(src);
   int64_t y = 0;
-  for (; y + 2 <= size.height; y += 2) addRows<2>(row(y), srcStep, size.width, y, moments);
-  if (y < size.height) addRows<1>(row(y), srcStep, size.width, y, moments);
+  for (; y + rowsAtOnce <= size.height; y += rowsAtOnce)
+    addRows<rowsAtOnce>(pixels + y * srcStep, srcStep, size.width, y, moments);
+  for (; y < size.height; y++) addRows<1>(pixels + y * srcStep, srcStep, size.width, y, moments);
 
   state->channels = 1;
   memset(state->moment, 0, sizeof state->moment);
