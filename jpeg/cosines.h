@@ -24,20 +24,31 @@ constexpr double cosine(int n) {
   return n > 8 ? -quadrant[16 - n] : quadrant[n];
 }
 
-// The factor between the sample at place x of a row and the coefficient of frequency u, times 2^15. The row itself is
-// that of frequency v or of 8 - v; 0 goes with 4.
-constexpr int16_t rowFactor(int v, int u, int x) {
-  const double factor = 32768 * cosine(v) * (u ? cosine((2 * x + 1) * u) : cosine(4));
-  return int16_t(factor < 0 ? factor - 0.5 : factor + 0.5);
+// The rows of a block, in as many vectors as they fill.
+constexpr int blockVectors = 64 / lanes<S16>;
+using Block = S16[blockVectors];
+
+// Rows v and 8 - v share their factors, and so do 0 and 4. Where a vector holds two rows, those come side by side.
+constexpr int rowBeside(int v) { return v ? 8 - v : 4; }
+QIM_INLINE inline void pairRows(Block& rows) {  // 01 23 45 67 to 04 17 26 35
+  if constexpr (blockVectors == 4) {
+    const S16 rows04 = lowHalves(rows[0], rows[2]), rows17 = highHalves(rows[0], rows[3]);
+    const S16 rows26 = lowHalves(rows[1], rows[3]), rows35 = highHalves(rows[1], rows[2]);
+    rows[0] = rows04, rows[1] = rows17, rows[2] = rows26, rows[3] = rows35;
+  }
+}
+QIM_INLINE inline void orderRows(Block& rows) {  // and back
+  if constexpr (blockVectors == 4) {
+    const S16 rows01 = lowHalves(rows[0], rows[1]), rows23 = lowHalves(rows[2], rows[3]);
+    const S16 rows45 = highHalves(rows[0], rows[3]), rows67 = highHalves(rows[2], rows[1]);
+    rows[0] = rows01, rows[1] = rows23, rows[2] = rows45, rows[3] = rows67;
+  }
 }
 
-// Calls f with the numbers of two rows that share their factors, for each such pair.
-template <class F>
-QIM_INLINE inline void forEachPairOfRows(F f) {
-  f(Index<4>(), Index<0>());
-  f(Index<1>(), Index<7>());
-  f(Index<2>(), Index<6>());
-  f(Index<3>(), Index<5>());
+// The factor between the sample at place x of row v and the coefficient of frequency u, times 2^15.
+constexpr int16_t rowFactor(int v, int u, int x) {
+  const double factor = 32768 * cosine(v % 4 ? v < 4 ? v : 8 - v : 4) * (u ? cosine((2 * x + 1) * u) : cosine(4));
+  return int16_t(factor < 0 ? factor - 0.5 : factor + 0.5);
 }
 
 // Tangents and cosines as factors of mulHigh(), times 2^16. Those of a half and more are negative there: x is added to

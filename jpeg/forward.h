@@ -4,31 +4,29 @@
 
 namespace qim::QIM_CLASS {
 
-// Rows of factors for mulAddPairs(): of the coefficients u = 0 ... 3 or 4 ... 7, for samples of the left or of the
-// right half. Each 16 bytes hold the places 0 1 0 1 2 3 2 3.
+// For each vector of rows the operands of mulAddPairs(): for the coefficients u = 0 ... 3 or 4 ... 7, and samples of
+// the left or of the right half. Each 16 bytes hold the places 0 1 0 1 2 3 2 3.
 struct ForwardFactors {
-  alignas(64) int16_t of[4][2][2][lanes<S16>] = {};
+  alignas(64) int16_t of[blockVectors][2][2][lanes<S16>] = {};
   constexpr ForwardFactors() {
-    for (int v = 1; v <= 4; v++)
+    for (int v = 0; v < blockVectors; v++)
       for (int upper = 0; upper < 2; upper++)
         for (int right = 0; right < 2; right++)
           for (int k = 0; k < lanes<S16>; k++)
-            of[v - 1][upper][right][k] = rowFactor(v, 4 * upper + k % 8 / 2, 4 * right + k % 8 / 4 * 2 + k % 2);
+            of[v][upper][right][k] = rowFactor(v, 4 * upper + k % 8 / 2, 4 * right + k % 8 / 4 * 2 + k % 2);
   }
 };
 inline constexpr ForwardFactors forwardFactors;
 
-// One row in 16 bytes, or two with the same factors in 32. A cosine of even frequency is the same at both ends of the
+// A cosine of even frequency is the same at both ends of the
 // row, one of odd frequency changes its sign: so these multiply sums, those differences.
 constexpr int mirrored(int k) { return k ^ 7; }
-template <class V>
-inline V transformRow(V row, const int16_t (&factors)[2][2][lanes<S16>]) {
-  using Pairs = decltype(mulAddPairs(row, row));
-  const V ends = shuffle<mirrored>(row, row);
-  const auto sums = (Pairs)(row + ends), differences = (Pairs)(row - ends);
-  const V left = (V)interleaveLow(sums, differences), right = (V)interleaveHigh(sums, differences);
+inline S16 transformRows(S16 row, const int16_t (&factors)[2][2][lanes<S16>]) {
+  const S16 ends = shuffle<mirrored>(row, row);
+  const auto sums = (S32)(row + ends), differences = (S32)(row - ends);
+  const S16 left = (S16)interleaveLow(sums, differences), right = (S16)interleaveHigh(sums, differences);
   const auto coefficients = [&](int upper) {
-    const Pairs sum = mulAddPairs(left, load<V>(factors[upper][0])) + mulAddPairs(right, load<V>(factors[upper][1]));
+    const S32 sum = mulAddPairs(left, load<S16>(factors[upper][0])) + mulAddPairs(right, load<S16>(factors[upper][1]));
     return (sum + (1 << 19)) >> 20;
   };
   return clampBlocksToS16(coefficients(0), coefficients(1));
@@ -62,32 +60,26 @@ inline void transformColumns(const uint8_t* src, ptrdiff_t step, S16x8 (&z)[8]) 
 
 // Coefficients of up to 14 bits times reciprocals, which have 15 bits behind the point and no sign. Rounded to nearest,
 // halves to even.
-template <class V>
-inline V quantise(V coefficients, V reciprocals) {
-  using Unsigned = Vector<uint16_t, lanes<V>>;
-  const V twice = 2 * coefficients;
-  const V whole = mulHigh(twice, reciprocals) + (twice & (reciprocals >> 15));
-  const V fraction = (V)((Unsigned)twice * (Unsigned)reciprocals);
+inline S16 quantise(S16 coefficients, S16 reciprocals) {
+  const S16 twice = 2 * coefficients;
+  const S16 whole = mulHigh(twice, reciprocals) + (twice & (reciprocals >> 15));
+  const S16 fraction = (S16)((U16)twice * (U16)reciprocals);
   return whole - ((fraction ^ INT16_MIN) + (whole & 1) > 0);
 }
 
-inline void transformAndQuantise(const uint8_t* src, ptrdiff_t step, int16_t* dst, const uint16_t* reciprocals) {
+QIM_INLINE inline void transformAndQuantise(const uint8_t* src, ptrdiff_t step, int16_t* dst,
+                                            const uint16_t* reciprocals) {
   S16x8 z[8];
   transformColumns(src, step, z);
-  const auto finish = [=](auto row, int v, int other, int factors) {
-    using V = decltype(row);
-    const V coefficients = transformRow(row, forwardFactors.of[factors - 1]);
-    storeBlocks(dst + 8 * v, dst + 8 * other,
-                quantise(coefficients, loadBlocks<V>(reciprocals + 8 * v, reciprocals + 8 * other)));
-  };
-  forEachPairOfRows([&](auto v, auto other) {
-    if constexpr (lanes<S16> == 16) {
-      finish(join(z[v], z[other]), v, other, v);
-    } else {
-      finish(z[v], v, v, v);
-      finish(z[other], other, other, v);
-    }
+  Block rows;
+  unroll<blockVectors>([&](auto v) QIM_INLINE {
+    if constexpr (blockVectors == 4) rows[v] = join(z[v], z[rowBeside(v)]);
+    else rows[v] = z[v];
+    rows[v] = transformRows(rows[v], forwardFactors.of[v]);
   });
+  orderRows(rows);
+  for (int i = 0; i < blockVectors; i++)
+    store(dst + i * lanes<S16>, quantise(rows[i], load<S16>(reciprocals + i * lanes<S16>)));
 }
 
 }  // namespace qim::QIM_CLASS

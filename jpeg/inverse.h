@@ -5,43 +5,34 @@
 
 namespace qim::QIM_CLASS {
 
-// Rows of factors for mulAddPairs(): of the four samples on the left, for the coefficients 0 and 2, 4 and 6, 1 and 3,
-// 5 and 7.
+// For each vector of rows the operands of mulAddPairs(): for the four samples on the left, and the coefficients 0 and
+// 2, 4 and 6, 1 and 3, 5 and 7.
 struct InverseFactors {
-  alignas(64) int16_t of[4][4][lanes<S16>] = {};
+  alignas(64) int16_t of[blockVectors][4][lanes<S16>] = {};
+  // Added to each row before its lowest bits are cut off. Row 0 goes into all samples, and brings along half of what
+  // the columns divide by.
+  alignas(64) int32_t rounders[blockVectors][lanes<S32>] = {};
   constexpr InverseFactors() {
-    for (int v = 1; v <= 4; v++)
+    constexpr int32_t rounderOf[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
+    for (int v = 0; v < blockVectors; v++) {
       for (int pair = 0; pair < 4; pair++)
         for (int k = 0; k < lanes<S16>; k++)
-          of[v - 1][pair][k] = rowFactor(v, pair % 2 * 4 + pair / 2 + k % 2 * 2, k % 8 / 2);
+          of[v][pair][k] = rowFactor(v, pair % 2 * 4 + pair / 2 + k % 2 * 2, k % 8 / 2);
+      for (int k = 0; k < lanes<S32>; k++) rounders[v][k] = rounderOf[k < 4 ? v : rowBeside(v)];
+    }
   }
 };
 inline constexpr InverseFactors inverseFactors;
 
-// What is added to each row before its lowest bits are cut off. Row 0 goes into all samples, and brings along half of
-// what the columns divide by.
-struct Rounders {
-  alignas(64) int32_t of[8][4] = {};
-  constexpr Rounders() {
-    constexpr int32_t rows[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
-    for (int v = 0; v < 8; v++)
-      for (int k = 0; k < 4; k++) of[v][k] = rows[v];
-  }
-};
-inline constexpr Rounders rounders;
-
-// One row in 16 bytes, or two with the same factors in 32. Cosines of even frequency are the same at both ends of a
-// row, those of odd frequency change their sign.
+// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign. Sums wrap.
 constexpr int evensFirst(int k) { return (k & ~3) | (k & 1) << 1 | (k & 2) >> 1; }  // 0 2 1 3, 4 6 5 7
 constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }
-template <class V, class Sums>
-inline V inverseRow(V coefficients, const int16_t (&factors)[4][lanes<S16>], Sums rounder) {
-  using Pairs = decltype(mulAddPairs(coefficients, coefficients));
-  const auto pairs = (Pairs)shuffle<evensFirst>(coefficients, coefficients);
-  const auto product = [&](auto pair, int row) { return (Sums)mulAddPairs((V)pair, load<V>(factors[row])); };
-  const Sums even = rounder + product(spread<0>(pairs), 0) + product(spread<2>(pairs), 1);
-  const Sums odd = product(spread<1>(pairs), 2) + product(spread<3>(pairs), 3);
-  const V samples = clampBlocksToS16((Pairs)(even + odd) >> 11, (Pairs)(even - odd) >> 11);
+inline S16 inverseRows(S16 coefficients, const int16_t (&factors)[4][lanes<S16>], U32 rounder) {
+  const S32 pairs = (S32)shuffle<evensFirst>(coefficients, coefficients);
+  const auto product = [&](S32 pair, int i) { return (U32)mulAddPairs((S16)pair, load<S16>(factors[i])); };
+  const U32 even = rounder + product(spread<0>(pairs), 0) + product(spread<2>(pairs), 1);
+  const U32 odd = product(spread<1>(pairs), 2) + product(spread<3>(pairs), 3);
+  const S16 samples = clampBlocksToS16((S32)(even + odd) >> 11, (S32)(even - odd) >> 11);
   return shuffle<rightReversed>(samples, samples);
 }
 
@@ -68,32 +59,27 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   }
 }
 
-inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, ptrdiff_t step, const uint16_t* quantisers) {
+QIM_INLINE inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, ptrdiff_t step,
+                                              const uint16_t* quantisers) {
+  Block rows;
+  for (int i = 0; i < blockVectors; i++)
+    rows[i] = (S16)(load<U16>(src + i * lanes<S16>) * load<U16>(quantisers + i * lanes<S16>));  // wraps
+  pairRows(rows);
   S16x8 r[8];
-  const auto row = [=](auto v, int first, int second, int factors) {
-    using V = decltype(v);
-    using Unsigned = Vector<uint16_t, lanes<V>>;
-    using Sums = Vector<uint32_t, lanes<V> / 2>;
-    const V coefficients = (V)(loadBlocks<Unsigned>(src + 8 * first, src + 8 * second) *
-                               loadBlocks<Unsigned>(quantisers + 8 * first, quantisers + 8 * second));
-    return inverseRow(coefficients, inverseFactors.of[factors - 1],
-                      loadBlocks<Sums>(rounders.of[first], rounders.of[second]));
-  };
-  forEachPairOfRows([&](auto v, auto other) {
-    if constexpr (lanes<S16> == 16) {
-      const S16 both = row(S16(), v, other, v);
-      r[v] = lowHalf(both);
-      r[other] = highHalf(both);
+  unroll<blockVectors>([&](auto v) QIM_INLINE {
+    const S16 samples = inverseRows(rows[v], inverseFactors.of[v], load<U32>(inverseFactors.rounders[v]));
+    if constexpr (blockVectors == 4) {
+      r[v] = lowHalf(samples);
+      r[rowBeside(v)] = highHalf(samples);
     } else {
-      r[v] = row(S16(), v, v, v);
-      r[other] = row(S16(), other, other, v);
+      r[v] = samples;
     }
   });
   inverseColumns(r);
   for (int y = 0; y < 8; y += 2) {
-    const U8x16 samples = clampToU8(r[y] + 128, r[y + 1] + 128);
-    storeHalf(dst + y * step, samples);
-    store(dst + (y + 1) * step, highHalf(samples));
+    const F64x2 samples = (F64x2)clampToU8(r[y] + 128, r[y + 1] + 128);
+    store(dst + y * step, samples[0]);
+    store(dst + (y + 1) * step, samples[1]);
   }
 }
 

@@ -57,6 +57,11 @@ QIM_INLINE inline Complex64f sumAccurate(int64_t count, Term term) {
   return sumAcross(sumLanes<F64>(0, count, term));
 }
 
+template <class T>
+inline const T* partsOf(const Complex<T>* src) {
+  return reinterpret_cast<const T*>(src);
+}
+
 inline double sumFast_32f(const float* src, int64_t length) {
   return total(sumFast(length, [=](auto at) { return at(src); }));
 }
@@ -67,13 +72,13 @@ inline double sum_64f(const double* src, int64_t length) {
   return total(sumAccurate(length, [=](auto at) { return at(src); }));
 }
 inline Complex64f sumFast_32fc(const Complex32f* src, int64_t length) {
-  return sumFast(2 * length, [=](auto at) { return at(&src->re); });
+  return sumFast(2 * length, [=](auto at) { return at(partsOf(src)); });
 }
 inline Complex64f sumAccurate_32fc(const Complex32f* src, int64_t length) {
-  return sumAccurate(2 * length, [=](auto at) { return at(&src->re); });
+  return sumAccurate(2 * length, [=](auto at) { return at(partsOf(src)); });
 }
 inline Complex64f sum_64fc(const Complex64f* src, int64_t length) {
-  return sumAccurate(2 * length, [=](auto at) { return at(&src->re); });
+  return sumAccurate(2 * length, [=](auto at) { return at(partsOf(src)); });
 }
 
 // Integers: exact.
