@@ -57,11 +57,6 @@ QIM_INLINE inline Complex64f sumAccurate(int64_t count, Term term) {
   return sumAcross(sumLanes<F64>(0, count, term));
 }
 
-template <class T>
-inline const T* partsOf(const Complex<T>* src) {
-  return reinterpret_cast<const T*>(src);
-}
-
 inline double sumFast_32f(const float* src, int64_t length) {
   return total(sumFast(length, [=](auto at) { return at(src); }));
 }

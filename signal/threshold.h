@@ -1,21 +1,9 @@
 // Thresholds: elements beyond a level, raised or lowered to it or replaced. The source may be the destination.
 #pragma once
 #include "signal/complex.h"
-#include "signal/divide.h"
+#include "signal/each.h"
 
 namespace qim::QIM_CLASS {
-
-// dst[i] = rule(src[i]) for real numbers, a vector at a time.
-template <class T, class Rule>
-QIM_INLINE inline void forEach(const T* src, T* dst, int64_t length, Rule rule) {
-  using V = Vector<T, (std::is_floating_point_v<T> ? floatBytes : integerBytes) / sizeof(T)>;
-  constexpr int64_t n = lanes<V>;
-  if (length < n) return storeFirst(dst, V(rule(loadFirst<V>(src, length))), length);
-  const V last = rule(load<V>(src + length - n));  // overlaps the one before, which may have changed the source by then
-#pragma GCC unroll 4
-  for (int64_t i = 0; i < length - n; i += n) store(dst + i, V(rule(load<V>(src + i))));
-  store(dst + length - n, last);
-}
 
 // Elements above the level are lowered to it (greater), or those below it raised. A NaN becomes the level.
 template <class T>
