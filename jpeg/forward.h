@@ -18,12 +18,12 @@ struct ForwardFactors {
 };
 inline constexpr ForwardFactors forwardFactors;
 
-// A cosine of even frequency is the same at both ends of the
-// row, one of odd frequency changes its sign: so these multiply sums, those differences.
-constexpr int mirrored(int k) { return k ^ 7; }
+// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign: so the ones
+// multiply sums, the others differences.
+constexpr int otherEnd(int k) { return k ^ 7; }
 inline S16 transformRows(S16 row, const int16_t (&factors)[2][2][lanes<S16>]) {
-  const S16 ends = shuffle<mirrored>(row, row);
-  const auto sums = (S32)(row + ends), differences = (S32)(row - ends);
+  const S16 mirrored = lanes<S16> == 8 ? reverse(row) : shuffle<otherEnd>(row, row);
+  const S32 sums = (S32)(row + mirrored), differences = (S32)(row - mirrored);
   const S16 left = (S16)interleaveLow(sums, differences), right = (S16)interleaveHigh(sums, differences);
   const auto coefficients = [&](int upper) {
     const S32 sum = mulAddPairs(left, load<S16>(factors[upper][0])) + mulAddPairs(right, load<S16>(factors[upper][1]));
@@ -32,8 +32,8 @@ inline S16 transformRows(S16 row, const int16_t (&factors)[2][2][lanes<S16>]) {
   return clampBlocksToS16(coefficients(0), coefficients(1));
 }
 
-// The columns, side by side. They come out 8 to 16 times as large as the transform's. That some of their lowest bits
-// are set makes up for what mulHigh() cuts off.
+// The columns, side by side: 16 times as large as the transform's, over the cosine that comes in with the rows. That
+// some of their lowest bits are set makes up for what mulHigh() cuts off.
 inline void transformColumns(const uint8_t* src, ptrdiff_t step, S16x8 (&z)[8]) {
   S16x8 sum[4], difference[4];
   for (int y = 0; y < 4; y++) {
