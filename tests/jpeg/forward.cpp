@@ -30,12 +30,14 @@ static void transform(const Image<uint8_t>& src, int (&out)[8][8]) {
     }
 }
 
-// Blocks of noise, of extremes, and flat ones.
+// Blocks of noise, of extremes, of dim noise, and flat ones.
 static uint8_t sample(int kind, uint8_t random) {
-  return kind % 4 == 0   ? random
-         : kind % 4 == 1 ? uint8_t(random % 2 * 255)
-         : kind % 4 == 2 ? uint8_t(kind * 8)
-                         : random / 8;
+  switch (kind % 4) {
+    case 0: return random;
+    case 1: return uint8_t(random % 2 * 255);
+    case 2: return random / 8;
+    default: return uint8_t(kind * 8);
+  }
 }
 
 TEST(JpegForward, GivesTheTransformQuantised) {

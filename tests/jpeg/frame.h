@@ -17,7 +17,7 @@ inline int high(int a, int b) { return (a * b) >> 16; }
 // The cosine that the columns leave to the rows, by row.
 constexpr int rowCosine[8] = {4, 1, 2, 3, 4, 3, 2, 1};
 inline int rowFactor15(int row, int u, int x) {
-  return int(std::lround(32768 * std::cos(rowCosine[row] * pi / 16) * (u ? 2 : std::sqrt(4)) * basis(u, x)));
+  return int(std::lround(32768 * std::cos(rowCosine[row] * pi / 16) * 2 * basis(u, x)));
 }
 
 // Blocks at all kinds of addresses, and images that hold one.

@@ -60,22 +60,25 @@ static void followsRules(const std::vector<T>& elements, T limit) {
   check([=](P src, T* dst, int n) { threshold(src, dst, n, limit, false); },
         [=](T x) { return x > limit ? x : limit; });
   check([=](P src, T* dst, int n) { thresholdGreaterAbs(src, dst, n, limit); },
-        [=](T x) { return x < -limit  ? T(-limit)
-                          : x < limit ? x
-                                      : limit; });
+        [=](T x) {
+          if (x < -limit) return T(-limit);
+          return x < limit ? x : limit;
+        });
   check([=](P src, T* dst, int n) { thresholdLessAbs(src, dst, n, limit); },
         [=](T x) {
           const bool negative = std::is_integral_v<T> ? x < 0 : std::signbit(double(x));
-          return negative ? x < -limit ? x : T(-limit) : x > limit ? x : limit;
+          if (negative) return x < -limit ? x : T(-limit);
+          return x > limit ? x : limit;
         });
   check([=](P src, T* dst, int n) { thresholdLessValue(src, dst, n, limit, T(9)); },
         [=](T x) { return limit <= x ? x : T(9); });
   check([=](P src, T* dst, int n) { thresholdGreaterValue(src, dst, n, limit, T(9)); },
         [=](T x) { return limit < x ? T(9) : x; });
   check([=](P src, T* dst, int n) { thresholdLessGreaterValues(src, dst, n, T(0), T(7), limit, T(9)); },
-        [=](T x) { return limit < x   ? T(9)
-                          : T(0) <= x ? x
-                                      : T(7); });
+        [=](T x) {
+          if (limit < x) return T(9);
+          return 0 <= x ? x : T(7);
+        });
 }
 
 TEST(Threshold, OfRealNumbers) {
