@@ -58,8 +58,8 @@ inline void transformColumns(const uint8_t* src, ptrdiff_t step, S16x8 (&z)[8]) 
   z[5] = timesTan3(b) + d;
 }
 
-// Coefficients of up to 14 bits times reciprocals, which have 15 bits behind the point and no sign. Rounded to nearest,
-// halves to even.
+// Coefficients between -2^14 and 2^14 times reciprocals, which have 15 bits behind the point and no sign. Rounded to
+// nearest, halves to even.
 inline S16 quantise(S16 coefficients, S16 reciprocals) {
   const S16 twice = 2 * coefficients;
   const S16 whole = mulHigh(twice, reciprocals) + (twice & (reciprocals >> 15));
