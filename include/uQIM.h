@@ -236,6 +236,52 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  */
 StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                 ImageSize mask, ImagePoint anchor);
+/* Which elements a threshold changes: those below the level, or those above it. */
+typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
+
+/* The moments of an image, up to the third order. */
+typedef struct MomentState MomentState;
+
+/*
+ * Moments: the sums of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
+ * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The hint changes nothing. The
+ * step must hold a whole row. offset is where the region's first pixel lies in your coordinates; channel is 0.
+ */
+StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint);
+StatusCode qimiMomentFree_64f(MomentState* state);
+StatusCode qimiMoments64f_32f_C1R(const float* src, int32_t srcStep, ImageSize size, MomentState* state);
+StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
+                                    ImagePoint offset, double* value);
+
+/*
+ * The L1 norm of the difference of two images: the sum of |src1 - src2|. In double precision with preferAccuracy;
+ * with any other hint, faster, in single precision within a row. Steps must be positive.
+ */
+StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step,
+                                   ImageSize size, double* norm, QimsHint hint);
+
+/* The sum of a vector. In double precision, unless the hint is preferSpeed: then in single precision within blocks. */
+StatusCode qimsSum_32f(const float* src, int32_t len, float* sum, QimsHint hint);
+
+/*
+ * Raises the elements below the level to it (relationLess), or lowers those above it (relationGreater). A NaN
+ * becomes the level on processors without AVX, and stays on those with it.
+ */
+StatusCode qimsThreshold_32f_I(float* srcDst, int32_t len, float level, ThresholdRelation relation);
+
+/*
+ * JPEG, a block of 8 x 8 samples at a time. Coefficients and the tables that belong to them are in natural order, row
+ * by row; rawTable alone is in the zigzag order of the JPEG stream. Steps must be positive.
+ *
+ * The forward transform takes 128 from the samples and divides the coefficients by the quantisers, of which
+ * QuantFwdTableInit has prepared the reciprocals. A quantiser of 0 is a warning.
+ * The inverse transform takes the quantisers themselves, and clamps the samples to 0 ... 255.
+ */
+StatusCode qimiQuantFwdTableInit_JPEG_8u16u(const uint8_t* rawTable, uint16_t* fwdTable);
+StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
+                                               const uint16_t* fwdTable);
+StatusCode qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep,
+                                               const uint16_t* table);
 
 #ifdef __cplusplus
 }

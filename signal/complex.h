@@ -12,6 +12,22 @@ using Complex16s = Complex<int16_t>;
 using Complex32f = Complex<float>;
 using Complex64f = Complex<double>;
 
+// A vector of complex numbers as one of their parts.
+template <class T>
+inline const T* partsOf(const Complex<T>* z) {
+  return reinterpret_cast<const T*>(z);
+}
+template <class T>
+inline T* partsOf(Complex<T>* z) {
+  return reinterpret_cast<T*>(z);
+}
+
+template <class T>
+inline Complex64f wide(Complex<T> z) {
+  return {double(z.re), double(z.im)};
+}
+inline double squaredModulus(Complex64f z) { return z.re * z.re + z.im * z.im; }
+
 constexpr int realPart(int k) { return k & ~1; }
 constexpr int imaginaryPart(int k) { return k | 1; }
 constexpr int otherPart(int k) { return k ^ 1; }

@@ -1,6 +1,7 @@
 // Complex conjugates. Each function accepts one vector as source and destination.
 #pragma once
 #include "signal/complex.h"
+#include "signal/each.h"
 
 namespace qim::QIM_CLASS {
 
@@ -18,13 +19,7 @@ QIM_INLINE inline V conjugate(V v) {
 
 template <class Part>
 inline void conjugate(const Complex<Part>* src, Complex<Part>* dst, int64_t length) {
-  using V = Vector<Part, (std::is_integral_v<Part> ? integerBytes : floatBytes) / sizeof(Part)>;
-  constexpr int64_t n = lanes<V> / 2;
-  int64_t i = 0;
-#pragma GCC unroll 4
-  for (; i + n <= length; i += n) store(dst + i, conjugate(load<V>(src + i)));
-  const int64_t rest = 2 * (length - i);
-  if (rest > 0) storeFirst(dst + i, conjugate(loadFirst<V>(src + i, rest)), rest);
+  forEach(partsOf(src), partsOf(dst), 2 * length, [](auto v) QIM_INLINE { return conjugate(v); });
 }
 
 inline StatusCode qimsConj_32fc(const Complex32f* src, Complex32f* dst, int32_t length) {

@@ -133,11 +133,6 @@ inline int32_t divCRev_32f(const float* src, const float* constant, float* dst, 
 }
 
 // Complex numbers: the dividend times the conjugate of the divisor, over the divisor's squared modulus.
-template <class T>
-inline Complex64f wide(Complex<T> z) {
-  return {double(z.re), double(z.im)};
-}
-inline double squaredModulus(Complex64f z) { return z.re * z.re + z.im * z.im; }
 inline Complex64f timesConjugate(Complex64f a, Complex64f b, double factor) {
   return {(a.re * b.re + a.im * b.im) * factor, (a.im * b.re - a.re * b.im) * factor};
 }

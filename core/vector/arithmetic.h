@@ -14,6 +14,13 @@ QIM_INLINE inline V max(V a, V b) {
   return a > b ? a : b;
 }
 
+// Floats without their signs.
+template <class V>
+QIM_INLINE inline V magnitude(V v) {
+  using Bits = decltype(v == v);
+  return (V)((Bits)v & ~(Bits)-V{});
+}
+
 // a * b + c and c - a * b, for floats and doubles alone or in vectors: rounded once in k7, twice elsewhere.
 template <class V>
 QIM_INLINE inline V mulAdd(V a, V b, V c) {

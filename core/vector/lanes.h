@@ -129,7 +129,11 @@ QIM_INLINE inline Half<V> highHalf(V v) {
 }
 template <class V>
 QIM_INLINE inline Vector<Element<V>, 2 * lanes<V>> join(V low, V high) {
-  return shuffle<inOrder<0>, V, 2 * lanes<V>>(low, high);
+#if defined __AVX__  // g++ 12 needs three instructions for the shuffle
+  if constexpr (sizeof(V) == 16) return (Vector<Element<V>, 2 * lanes<V>>)_mm256_set_m128i((__m128i)high, (__m128i)low);
+  else
+#endif
+    return shuffle<inOrder<0>, V, 2 * lanes<V>>(low, high);
 }
 
 // The lower halves of two vectors as one, and the upper ones.

@@ -164,6 +164,14 @@ QIM_INLINE inline V loadAs(const void* from) {
   }
 }
 
+// The first count of them, zeros behind.
+template <class V, class Sample>
+QIM_INLINE inline V loadFirstAs(const void* from, int64_t count) {
+  constexpr int block = 16 / sizeof(Sample);
+  const auto first = loadFirst < Vector<Sample, lanes<V><block ? block : lanes<V>>>(from, count);
+  return loadAs<V, Sample>(&first);
+}
+
 // Stores that bypass the caches, at addresses that are a multiple of the vector's size. A run of them ends with
 // a fence, without which another thread that is told "done" may still read the old bytes.
 template <class V>

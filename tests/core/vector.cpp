@@ -107,6 +107,8 @@ static void expectWidened() {
   Sample samples[lanes<V> + 1];
   for (int k = 0; k <= lanes<V>; k++) samples[k] = Sample(k % 2 ? 3 - 77 * k : 77 * k);
   expectLanes(loadAs<V, Sample>(samples + 1), [&](int k) { return samples[k + 1]; });
+  expectLanes(loadFirstAs<V, Sample>(samples + 1, lanes<V> - 1),
+              [&](int k) { return k < lanes<V> - 1 ? samples[k + 1] : 0; });
 }
 
 TEST(Vector, LoadsWidened) {
@@ -135,6 +137,8 @@ TEST(Vector, FloatWords) {
   EXPECT_TRUE(std::isnan(max(a, b)[1]));
   EXPECT_EQ(min(a, b)[2], 1);
   EXPECT_EQ(max(a, b)[3], 4);
+  EXPECT_EQ(magnitude(a)[3], 3);
+  EXPECT_FALSE(std::signbit(magnitude(broadcast<F64>(-0.0))[1]));
   EXPECT_TRUE(std::signbit(broadcast<F32>(-0.0f)[1]));
   // (1 + e)² - 1 - 2e is e² only where the product isn't rounded before the sum.
   const float e = 0x1p-20f, fused = level == AVX2 ? e * e : 0;

@@ -1,0 +1,55 @@
+// Steps of the transforms by themselves: between samples of 8 bits and numbers of 16, which lie about zero.
+#pragma once
+#include "core/vector.h"
+
+namespace qim::QIM_CLASS {
+
+// Rows of samples, which a level is added to: as they are, or about zero.
+template <class T>
+inline void addLevel(const uint8_t* src, ptrdiff_t srcStep, T* dst, ptrdiff_t dstStep, ImageSize size, int level) {
+  for (int64_t y = 0; y < size.height; y++)
+    for (int64_t x = 0; x < size.width; x++)
+      store(reinterpret_cast<uint8_t*>(dst) + y * dstStep + x * 2, T(src[y * srcStep + x] + level));
+}
+inline void levelShiftVec_8u16s(const uint8_t* src, int16_t* dst, int32_t length) {
+  addLevel(src, 0, dst, 0, {length, 1}, -128);
+}
+inline void loadAddLevel8x8_8u16s(const uint8_t* src, ptrdiff_t srcStep, int16_t* dst, int level) {
+  addLevel(src, srcStep, dst, 16, {8, 8}, level);
+}
+inline StatusCode qimiConvert_8u16u_C1R(const uint8_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                        ImageSize size) {
+  if (!src || !dst) return qimStsNullPtrErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
+  if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
+  addLevel(src, srcStep, dst, dstStep, size, 0);
+  return qimStsNoErr;
+}
+
+// And back, clamped.
+inline void addLevelClamp(const int16_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size,
+                          int level, uint8_t low, uint8_t high) {
+  for (int64_t y = 0; y < size.height; y++)
+    for (int64_t x = 0; x < size.width; x++) {
+      const int sample = load<int16_t>(reinterpret_cast<const uint8_t*>(src) + y * srcStep + x * 2) + level;
+      dst[y * dstStep + x] = uint8_t(min(max(sample, int(low)), int(high)));
+    }
+}
+inline void levelShiftVec_16s8u(const int16_t* src, uint8_t* dst, int32_t length) {
+  addLevelClamp(src, 0, dst, 0, {length, 1}, 128, 0, 255);
+}
+inline void storeShift128Clamp_16s8u(const int16_t* block, uint8_t* dst, ptrdiff_t dstStep, int level, uint8_t low,
+                                     uint8_t high) {
+  addLevelClamp(block, 16, dst, dstStep, {8, 8}, level, low, high);
+}
+inline void levelShiftStore8x8_16s8u(const int16_t* block, uint8_t* dst, ptrdiff_t dstStep) {
+  storeShift128Clamp_16s8u(block, dst, dstStep, 128, 0, 255);
+}
+
+// Coefficients times their quantisers, which wrap.
+inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
+  for (int i = 0; i < 64; i++)
+    store(block + i, uint16_t(load<uint16_t>(block + i) * uint32_t(load<uint16_t>(quantisers + i))));
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,10 @@
+#include "signal/sum.h"
+
+using namespace qim::QIM_CLASS;
+
+extern "C" StatusCode QIM_BODY(qimsSum_32f)(const float* src, int32_t len, float* sum, QimsHint hint) {
+  if (!src || !sum) return qimStsNullPtrErr;
+  if (len <= 0) return qimStsSizeErr;
+  store(sum, float(hint == preferSpeed ? sumFast_32f(src, len) : sumAccurate_32f(src, len)));
+  return qimStsNoErr;
+}

@@ -1,0 +1,23 @@
+#include "signal/threshold.h"
+
+namespace qim::QIM_CLASS {
+
+// From AVX on, NaNs and zeros that equal the level stay as they are; before, they become the level.
+static void clampInPlace(float* x, int64_t length, float limit, bool greater) {
+  if (level < AVX) return threshold(x, x, length, limit, greater);
+  if (greater) forEach(x, x, length, [=](F32 v) { return min(broadcast<F32>(limit), v); });
+  else forEach(x, x, length, [=](F32 v) { return max(broadcast<F32>(limit), v); });
+}
+
+}  // namespace qim::QIM_CLASS
+
+using namespace qim::QIM_CLASS;
+
+extern "C" StatusCode QIM_BODY(qimsThreshold_32f_I)(float* srcDst, int32_t len, float limit,
+                                                    ThresholdRelation relation) {
+  if (!srcDst) return qimStsNullPtrErr;
+  if (len <= 0) return qimStsSizeErr;
+  if (relation != relationLess && relation != relationGreater) return qimStsBadArgErr;
+  clampInPlace(srcDst, len, limit, relation == relationGreater);
+  return qimStsNoErr;
+}

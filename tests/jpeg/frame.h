@@ -1,0 +1,32 @@
+// Blocks of 8 x 8 for tests of the JPEG transforms, and the transforms as textbooks have them.
+#pragma once
+#include <cmath>
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+constexpr double pi = 3.14159265358979323846;
+
+// The weight of frequency u at place x.
+inline double basis(int u, int x) { return (u ? 0.5 : std::sqrt(0.125)) * std::cos((2 * x + 1) * u * pi / 16); }
+
+// The upper 16 bits of a product.
+inline int high(int a, int b) { return (a * b) >> 16; }
+
+// The cosine that the columns leave to the rows, by row.
+constexpr int rowCosine[8] = {4, 1, 2, 3, 4, 3, 2, 1};
+inline int rowFactor15(int row, int u, int x) {
+  return int(std::lround(32768 * std::cos(rowCosine[row] * pi / 16) * 2 * basis(u, x)));
+}
+
+// Blocks at all kinds of addresses, and images that hold one.
+inline const std::vector<Layout> layouts = {
+    {0, false, 0, false}, {5, false, 3, false}, {64, false, 16, false}, {1, false, 0, true}, {0, false, 1, true}};
+
+template <class T>
+inline Image<T> block(Layout layout) {
+  return Image<T>({64, 1}, layout);
+}
+
+}  // namespace qim::QIM_CLASS
