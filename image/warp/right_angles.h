@@ -1,0 +1,28 @@
+// Pixels of every type and layout turned by 90, 180 and 270 degrees, without a change to their values.
+#pragma once
+#include "image/exchange/transpose.h"
+#include "image/warp/pixel.h"
+
+namespace qim::QIM_CLASS {
+
+// Writes the source's pixels to where they belong: the pixel in row y, column x to row x, column y (a quarter turn,
+// when one of the images stands on its head), or every row backwards. The size is the source's.
+using TurnSamples = void (*)(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size);
+
+template <class T, PixelLayout layout>
+void transposeSamples(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size) {
+  using P = Pixel<T, layout>;
+  for (int64_t x = 0; x < size.width; x++)
+    for (int64_t y = 0; y < size.height; y++)
+      memcpy(dst + x * dstStep + y * P::bytes, src + y * srcStep + x * P::bytes, P::channels * sizeof(T));
+}
+template <class T, PixelLayout layout>
+void reverseSamples(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size) {
+  using P = Pixel<T, layout>;
+  for (int64_t y = 0; y < size.height; y++)
+    for (int64_t x = 0; x < size.width; x++)
+      memcpy(dst + y * dstStep + x * P::bytes, src + y * srcStep + (size.width - 1 - x) * P::bytes,
+             P::channels * sizeof(T));
+}
+
+}  // namespace qim::QIM_CLASS
