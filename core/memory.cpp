@@ -2,6 +2,7 @@
 
 #include <stdlib.h>
 #include <string.h>
+#include <sys/mman.h>
 
 #include "core/export.h"
 #include "uQIM.h"
@@ -10,22 +11,36 @@ namespace qim {
 
 constexpr int64_t alignment = 64;
 
+// Large blocks fill large pages: the first touch of a small one takes longer than most of the work done in it.
+constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20;
+
+static int64_t roundUp(int64_t size, int64_t unit) { return (size + unit - 1) & -unit; }
+
 // The heap's own address stands in the eight bytes before the block.
-void* alignedMalloc(int64_t size) {
-  if (size <= 0 || size > INT32_MAX) return nullptr;
-  void* const heapBlock = malloc(size_t(size + sizeof(void*) + alignment));
+void* alignedMalloc(int64_t size) noexcept {
+  if (size <= 0 || size > INT64_MAX / 2) return nullptr;
+  const int64_t unit = size >= largeBlock ? largePage : alignment;
+  size = roundUp(size, unit);
+  void* const heapBlock = malloc(size_t(size + int64_t(sizeof(void*)) + unit));
   if (!heapBlock) return nullptr;
-  const uintptr_t start = (uintptr_t(heapBlock) + sizeof(void*) + alignment - 1) & -alignment;
-  memcpy(reinterpret_cast<void*>(start - sizeof(void*)), &heapBlock, sizeof heapBlock);
-  return reinterpret_cast<void*>(start);
+  void* const start = reinterpret_cast<void*>(roundUp(int64_t(heapBlock) + int64_t(sizeof(void*)), unit));
+  memcpy(static_cast<char*>(start) - sizeof heapBlock, &heapBlock, sizeof heapBlock);
+  if (unit == largePage) madvise(start, size_t(size), MADV_HUGEPAGE);  // a wish: without it, only time is lost
+  return start;
 }
 
-void alignedFree(void* block) {
+void alignedFree(void* block) noexcept {
   if (!block) return;
   void* heapBlock;
   memcpy(&heapBlock, static_cast<char*>(block) - sizeof heapBlock, sizeof heapBlock);
   free(heapBlock);
 }
+
+WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}
+WorkMemory::~WorkMemory() { alignedFree(start); }
+
+// What a caller gets is no larger than the 32-bit sizes of the interface.
+static void* mallocForCaller(int64_t size) { return size > INT32_MAX ? nullptr : alignedMalloc(size); }
 
 template <class T>
 static T* mallocImage(int32_t width, int32_t height, int channels, int32_t* step) {
@@ -33,10 +48,10 @@ static T* mallocImage(int32_t width, int32_t height, int channels, int32_t* step
   *step = 0;
   if (width <= 0 || height <= 0) return nullptr;
   const int64_t rowBytes = int64_t(width) * channels * int64_t(sizeof(T));
-  const int64_t padded = (rowBytes + alignment - 1) & -alignment;
+  const int64_t padded = roundUp(rowBytes, alignment);
   if (padded > INT32_MAX) return nullptr;
   *step = int32_t(padded);
-  return static_cast<T*>(alignedMalloc(padded * height));
+  return static_cast<T*>(mallocForCaller(padded * height));
 }
 
 }  // namespace qim
@@ -63,8 +78,8 @@ QIM_EXPORTED float* qimiMalloc_32f_C1(int32_t width, int32_t height, int32_t* st
 }
 QIM_EXPORTED void qimiFree(void* block) { alignedFree(block); }
 
-QIM_EXPORTED uint8_t* qimsMalloc_8u(int32_t length) { return static_cast<uint8_t*>(alignedMalloc(length)); }
+QIM_EXPORTED uint8_t* qimsMalloc_8u(int32_t length) { return static_cast<uint8_t*>(mallocForCaller(length)); }
 QIM_EXPORTED float* qimsMalloc_32f(int32_t length) {
-  return static_cast<float*>(alignedMalloc(int64_t(length) * int64_t(sizeof(float))));
+  return static_cast<float*>(mallocForCaller(int64_t(length) * int64_t(sizeof(float))));
 }
 QIM_EXPORTED void qimsFree(void* block) { alignedFree(block); }

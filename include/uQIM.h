@@ -22,6 +22,12 @@ typedef struct {
   int32_t height;
 } ImageSize;
 
+/* A pixel's place, or an offset: columns to the right, rows down. */
+typedef struct {
+  int32_t x;
+  int32_t y;
+} ImagePoint;
+
 /* A region of an image: its first pixel's column and row, and its size in pixels. */
 typedef struct {
   int32_t x;

@@ -6,8 +6,9 @@
 
 #include "core/cpu.h"
 
-// Switches the exports to a class by its name (k3 … k7, j4). False where this processor can't run it.
-inline bool useClass(const char* name) {
+// Switches the exports to a class by its name (k3 … k7, j4). False where this processor can't run it. Each source has
+// its own copy: the linker would keep one of any class, and an older processor would die of it.
+static bool useClass(const char* name) {
   for (int type : {66, 67, 36, 71, 73, 74}) {
     initCpuByType(type);
     if (strcmp(qimiGetLibVersion()->targetCpu, name)) continue;
