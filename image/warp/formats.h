@@ -17,7 +17,7 @@ template <class T, PixelLayout layout, WarpInterpolation how>
 void warpPixels(const WarpSource& src, const WarpRun& run) {
   for (int64_t i = 0; i < run.count; i++) {
     const Point at = {mulAdd(double(i), run.step.x, run.at.x), mulAdd(double(i), run.step.y, run.at.y)};
-    warpPixel<T, layout, how>(src, at, run.dst + i * Pixel<T, layout>::bytes);
+    warpPixel<T, layout, how>(src, at, run.dst + i * PixelOf<T, layout>::bytes);
   }
 }
 
@@ -33,8 +33,8 @@ constexpr PixelFormat formatOf = {
     layout == P3   ? 3
     : layout == P4 ? 4
                    : 0,
-    Pixel<T, layout>::bytes,
-    Pixel<T, layout>::channels,
+    PixelOf<T, layout>::bytes,
+    PixelOf<T, layout>::channels,
     {warpPixels<T, layout, Nearest>, warpPixels<T, layout, Linear>, warpPixels<T, layout, Cubic>,
      warpPixels<T, layout, CatmullRom>},
     transposeSamples<T, layout>,

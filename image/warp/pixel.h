@@ -10,7 +10,7 @@ enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
 enum PixelLayout { C1, C3, AC4, P3, C4, P4 };  // AC4: the destination's fourth channel, alpha, is left alone
 
 template <class T, PixelLayout layout>
-struct Pixel {
+struct PixelOf {
   static constexpr bool planar = layout == P3 || layout == P4;
   static constexpr int channels = layout == C1 || planar ? 1 : layout == C4 ? 4 : 3;  // those written, in each plane
   static constexpr int bytes = (layout == AC4 ? 4 : channels) * sizeof(T);
@@ -121,7 +121,7 @@ inline T warpedSample(Weight sum, bool halvesUp) {
 template <class T, PixelLayout layout, WarpInterpolation how>
 inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
   using Weight = WeightOf<T, layout, how>;
-  using P = Pixel<T, layout>;
+  using P = PixelOf<T, layout>;
   const auto across = taps<how, Weight>(at.x, src.lastX), down = taps<how, Weight>(at.y, src.lastY);
   if constexpr (how == Nearest) {
     memcpy(dst, src.pixels + down.at[0] * src.step + across.at[0] * P::bytes, P::channels * sizeof(T));

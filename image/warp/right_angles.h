@@ -11,14 +11,14 @@ using TurnSamples = void (*)(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst
 
 template <class T, PixelLayout layout>
 void transposeSamples(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size) {
-  using P = Pixel<T, layout>;
+  using P = PixelOf<T, layout>;
   for (int64_t x = 0; x < size.width; x++)
     for (int64_t y = 0; y < size.height; y++)
       memcpy(dst + x * dstStep + y * P::bytes, src + y * srcStep + x * P::bytes, P::channels * sizeof(T));
 }
 template <class T, PixelLayout layout>
 void reverseSamples(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size) {
-  using P = Pixel<T, layout>;
+  using P = PixelOf<T, layout>;
   for (int64_t y = 0; y < size.height; y++)
     for (int64_t x = 0; x < size.width; x++)
       memcpy(dst + y * dstStep + x * P::bytes, src + y * srcStep + (size.width - 1 - x) * P::bytes,

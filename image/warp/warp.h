@@ -70,7 +70,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
     }
     for (int k = 0; k < max(format.planes, 1); k++) {
       const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
-                          images.srcSize.height - 1};
+                              images.srcSize.height - 1};
       uint8_t* const dst = images.plane(images.dst, format, k);
       for (int64_t left = all.first; left <= all.last; left += tileWidth)
         for (int i = 0; i < rows; i++) {
