@@ -1,24 +1,21 @@
 // What can be done with the pixels of each type and layout.
 #pragma once
+#include "image/warp/groups.h"
 #include "image/warp/right_angles.h"
 #include "image/warp/smooth_edge.h"
 
 namespace qim::QIM_CLASS {
 
-// Pixels side by side in the destination: where the first lies in the source, and how far on each next one does.
-struct WarpRun {
-  uint8_t* dst;
-  int64_t count;
-  Point at, step;
-};
-using WarpAffineKernel = void (*)(const WarpSource& src, const WarpRun& run);
+using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile);
 
 template <class T, PixelLayout layout, WarpInterpolation how>
-void warpPixels(const WarpSource& src, const WarpRun& run) {
-  for (int64_t i = 0; i < run.count; i++) {
-    const Point at = {mulAdd(double(i), run.step.x, run.at.x), mulAdd(double(i), run.step.y, run.at.y)};
-    warpPixel<T, layout, how>(src, at, run.dst + i * PixelOf<T, layout>::bytes);
-  }
+void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
+  if constexpr (layout == C1 && sizeof(T) == 1 && how == Linear) warpTileInGroups<T, layout, how>(src, toSource, tile);
+  else
+    for (int i = 0; i < tile.rows; i++)
+      for (int64_t k = tile.span[i].first; k <= tile.span[i].last; k++)
+        warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}),
+                                  tile.dst + i * tile.dstStep + k * PixelOf<T, layout>::bytes);
 }
 
 struct PixelFormat {
@@ -35,8 +32,8 @@ constexpr PixelFormat formatOf = {
                    : 0,
     PixelOf<T, layout>::bytes,
     PixelOf<T, layout>::channels,
-    {warpPixels<T, layout, Nearest>, warpPixels<T, layout, Linear>, warpPixels<T, layout, Cubic>,
-     warpPixels<T, layout, CatmullRom>},
+    {warpTile<T, layout, Nearest>, warpTile<T, layout, Linear>, warpTile<T, layout, Cubic>,
+     warpTile<T, layout, CatmullRom>},
     transposeSamples<T, layout>,
     reverseSamples<T, layout>,
     blendSamples<T>,

@@ -55,14 +55,14 @@ inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size)
   return side == 1 ? Nearest : how == Cubic && side < 4 ? Linear : how;
 }
 
-// Fills the covered pixels, tile by tile: the part of the source that a tile needs stays in the first caches.
+// Fills the covered pixels from the top row to the bottom one, tile by tile: what a tile needs of the source stays in
+// the first caches.
 inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
                  int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
-  constexpr int64_t tileWidth = 128, tileHeight = 32;
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
-  for (; top <= bottom; top += tileHeight) {
-    const int rows = int(min(tileHeight, bottom + 1 - top));
-    Span span[tileHeight], all = {INT64_MAX, -1};
+  for (; top <= bottom; top += WarpTile::height) {
+    const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
+    Span span[WarpTile::height], all = {INT64_MAX, -1};
     for (int i = 0; i < rows; i++) {
       span[i] = coverage.row(top + i);
       if (span[i].last < span[i].first) continue;
@@ -71,16 +71,13 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
     for (int k = 0; k < max(format.planes, 1); k++) {
       const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
                               images.srcSize.height - 1};
-      uint8_t* const dst = images.plane(images.dst, format, k);
-      for (int64_t left = all.first; left <= all.last; left += tileWidth)
-        for (int i = 0; i < rows; i++) {
-          const int64_t first = max(span[i].first, left), last = min(span[i].last, left + tileWidth - 1), y = top + i;
-          if (last < first) continue;
-          kernel(src, {dst + y * images.dstStep + first * format.pixelBytes,
-                       last + 1 - first,
-                       toSource({double(first), double(y)}),
-                       {toSource.a00, toSource.a10}});
-        }
+      uint8_t* const dst = images.plane(images.dst, format, k) + top * images.dstStep;
+      for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
+        WarpTile tile = {dst, images.dstStep, top, rows, {}};
+        for (int i = 0; i < rows; i++)
+          tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
+        kernel(src, toSource, tile);
+      }
     }
   }
 }
