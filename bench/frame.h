@@ -1,31 +1,61 @@
-// Timings of the exports, each on an image within the caches and on one far beyond them.
+// Timings of the exports: on images within the caches and far beyond them, with gaps between rows, or by length.
 #pragma once
 #include <stdint.h>
 
+#include <functional>
+#include <string>
+#include <type_traits>
 #include <vector>
 
 #include "uQIM.h"
 
-// The memory that a call works on: images without gaps between rows, of at most sixteen bytes a pixel.
+// The memory that a call works on: regions of images of at most sixteen bytes a pixel, full of 0x3F: as floats 0.747.
 struct Pictures {
   ImageSize size;
+  int32_t imageWidth;  // the rows of the region lie that many pixels apart
   uint8_t *src, *dst;
-  int32_t step(int pixelBytes) const { return size.width * pixelBytes; }
+  int32_t step(int pixelBytes) const { return imageWidth * pixelBytes; }
 };
 
-// Defined at namespace scope, a Timing adds an export to the program. It is compared with a plain copy of as many
-// bytes a pixel.
+// Defined at namespace scope, a Timing adds an export to the program. Its function is what is timed, or prepares that
+// (a context, a plan, buffers) and returns it:
+//
+//     [](const Pictures& p) { qimiCopy_8u_C1R(p.src, p.step(1), p.dst, p.step(1), p.size); }
+//     [](const Pictures& p) { auto plan = makePlan(p.size); return [p, plan] { transform(plan.get(), p.src, p.dst); };
+//     }
+//
+// It is compared with a plain copy of as many bytes a pixel and, where one is given, with another function.
 struct Timing {
-  const char* name;
-  int pixelBytes;
-  void (*call)(const Pictures&);
+  using Call = std::function<void()>;
+  using Prepare = std::function<Call(const Pictures&)>;
 
-  Timing(const char* name, int pixelBytes, void (*call)(const Pictures&))
-      : name(name), pixelBytes(pixelBytes), call(call) {
-    all().push_back(this);
+  std::string name;
+  int pixelBytes;
+  Prepare prepare, other;
+  std::vector<int32_t> lengths;  // of vectors, which are images of one row; without any, it is timed on images
+
+  template <class Function>
+  Timing(const char* name, int pixelBytes, Function function) : Timing(name, pixelBytes, {}, function, nullptr) {}
+  template <class Function, class Other>
+  Timing(const char* name, int pixelBytes, Function function, Other other)
+      : Timing(name, pixelBytes, {}, function, other) {}
+  template <class Function, class Other>
+  Timing(const char* name, int pixelBytes, std::vector<int32_t> lengths, Function function, Other other)
+      : name(name), pixelBytes(pixelBytes), prepare(prepared(function)), other(prepared(other)), lengths(lengths) {
+    all().push_back(*this);
   }
-  static std::vector<const Timing*>& all() {
-    static std::vector<const Timing*> timings;
+
+  static std::vector<Timing>& all() {
+    static std::vector<Timing> timings;
     return timings;
+  }
+
+ private:
+  static Prepare prepared(std::nullptr_t) { return {}; }
+  template <class Function>
+  static Prepare prepared(Function function) {
+    if constexpr (std::is_void_v<std::invoke_result_t<Function, const Pictures&>>)
+      return [function](const Pictures& p) { return [function, p] { function(p); }; };
+    else return function;
   }
 };

@@ -10,27 +10,51 @@
 #include "core/memory.h"
 #include "tests/classes.h"
 
-static void run(benchmark::State& state, const Timing& timing, ImageSize size) {
-  const int64_t pixels = int64_t(size.width) * size.height;
-  const int64_t bytes = pixels * timing.pixelBytes;
+// What a Timing is timed on. Streaming, the width of an image and gaps between rows each have faults of their own.
+struct Extent {
+  std::string name;
+  ImageSize size;
+  int32_t imageWidth;
+};
+static const std::vector<Extent> images = {{"640", {640, 480}, 640},
+                                           {"4096", {4096, 4096}, 4096},
+                                           {"8000", {8000, 8000}, 8000},
+                                           {"region", {500, 32000}, 2000}};
+
+static uint8_t* memory() {
   static uint8_t* const memory = [] {
     constexpr int64_t most = INT32_MAX;
     uint8_t* const block = static_cast<uint8_t*>(qim::alignedMalloc(most));
-    memset(block, 1, most);
+    memset(block, 0x3F, most);
     return block;
   }();
-  const Pictures pictures = {size, memory, memory + (1 << 30)};
-  const auto now = std::chrono::steady_clock::now;
-  const auto start = now();
-  for (auto _ : state) timing.call(pictures);
-  const auto middle = now();
-  for (int64_t i = 0; i < int64_t(state.iterations()); i++) {
-    memcpy(pictures.dst, pictures.src, size_t(bytes));
-    benchmark::ClobberMemory();
-  }
-  const auto end = now();
-  state.counters["ns/pixel"] = double((middle - start).count()) / double(state.iterations() * pixels);
-  state.counters["copies"] = double((middle - start).count()) / double((end - middle).count());
+  return memory;
+}
+
+static void copyPlainly(const Pictures& p, int pixelBytes) {
+  const size_t step = size_t(p.step(pixelBytes)), rowBytes = size_t(p.size.width) * pixelBytes;
+  if (step == rowBytes) memcpy(p.dst, p.src, rowBytes * p.size.height);
+  else
+    for (int32_t y = 0; y < p.size.height; y++) memcpy(p.dst + y * step, p.src + y * step, rowBytes);
+  benchmark::ClobberMemory();
+}
+
+static double nanoseconds(int64_t times, const Timing::Call& call) {
+  const auto start = std::chrono::steady_clock::now();
+  for (int64_t i = 0; i < times; i++) call();
+  return std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count();
+}
+
+static void run(benchmark::State& state, const Timing& timing, const Extent& extent) {
+  const Pictures pictures = {extent.size, extent.imageWidth, memory(), memory() + (1 << 30)};
+  const Timing::Call call = timing.prepare(pictures);
+  const auto start = std::chrono::steady_clock::now();
+  for (auto _ : state) call();
+  const double taken = std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count();
+  const int64_t times = int64_t(state.iterations());
+  state.counters["ns/pixel"] = taken / (double(times) * extent.size.width * extent.size.height);
+  if (timing.other) state.counters["others"] = taken / nanoseconds(times, timing.other(pictures));
+  state.counters["copies"] = taken / nanoseconds(times, [&] { copyPlainly(pictures, timing.pixelBytes); });
 }
 
 int main(int argc, char** argv) {
@@ -43,10 +67,13 @@ int main(int argc, char** argv) {
     argv++, argc--;
   }
   printf("%s\n", qimiGetLibVersion()->name);
-  for (const Timing* timing : Timing::all())
-    for (ImageSize size : {ImageSize{640, 480}, ImageSize{8000, 8000}})
-      benchmark::RegisterBenchmark((timing->name + ("/" + std::to_string(size.width))).c_str(),
-                                   [timing, size](benchmark::State& state) { run(state, *timing, size); });
+  for (const Timing& timing : Timing::all()) {
+    std::vector<Extent> extents = timing.lengths.empty() ? images : std::vector<Extent>();
+    for (int32_t length : timing.lengths) extents.push_back({std::to_string(length), {length, 1}, length});
+    for (const Extent& extent : extents)
+      benchmark::RegisterBenchmark((timing.name + "/" + extent.name).c_str(),
+                                   [&timing, extent](benchmark::State& state) { run(state, timing, extent); });
+  }
   benchmark::Initialize(&argc, argv);
   if (benchmark::ReportUnrecognizedArguments(argc, argv)) return 1;
   benchmark::RunSpecifiedBenchmarks();

@@ -1,35 +1,10 @@
 // The Mirror export.
-#include "image/exchange/rows.h"
+#include "image/exchange/copy.h"
+#include "image/exchange/reverse.h"
 
 namespace qim::QIM_CLASS {
 
 constexpr int64_t pixelBytes = 12;
-
-// Four pixels fill three vectors.
-struct FourPixels {
-  S32x4 parts[3];
-};
-
-// Turns 0001 1122 2333 into 3332 2211 1000, in steps that take two lanes from either side: every class has them.
-static FourPixels loadReversed(const uint8_t* src) {
-  const S32x4 a = load<S32x4>(src), b = load<S32x4>(src + 16), c = load<S32x4>(src + 32);
-  const S32x4 c3b2 = __builtin_shufflevector(c, b, 3, 3, 6, 6), b3c0 = __builtin_shufflevector(b, c, 3, 3, 4, 4);
-  const S32x4 a3b0 = __builtin_shufflevector(a, b, 3, 3, 4, 4), b1a0 = __builtin_shufflevector(b, a, 1, 1, 4, 4);
-  return {{__builtin_shufflevector(c, c3b2, 1, 2, 4, 6), __builtin_shufflevector(b3c0, a3b0, 0, 2, 4, 6),
-           __builtin_shufflevector(b1a0, a, 0, 2, 5, 6)}};
-}
-
-static void storeFour(uint8_t* dst, const FourPixels& pixels, bool streaming) {
-  for (int i = 0; i < 3; i++) put(dst + 16 * i, pixels.parts[i], streaming);
-}
-
-// Writes a row's pixels in reverse order. Streaming, the row written ends at a multiple of 16 bytes, and the caller
-// ends with a fence().
-static void reverseRow(const uint8_t* src, uint8_t* dst, int64_t width, bool streaming) {
-  uint8_t* end = dst + width * pixelBytes;
-  for (; width >= 4; width -= 4, src += 4 * pixelBytes) storeFour(end -= 4 * pixelBytes, loadReversed(src), streaming);
-  for (; width > 0; width--, src += pixelBytes) memcpy(end -= pixelBytes, src, pixelBytes);
-}
 
 static void exchange(uint8_t* a, uint8_t* b, int64_t bytes) {
   for (int64_t i = 0; i < bytes; i += 4) {
@@ -41,12 +16,13 @@ static void exchange(uint8_t* a, uint8_t* b, int64_t bytes) {
 
 // Exchanges two runs of pixels, the first of one with the last of the other.
 static void exchangeReversed(uint8_t* a, uint8_t* b, int64_t count) {
+  using Group = PixelGroup<pixelBytes>;
   b += count * pixelBytes;
-  for (; count >= 4; count -= 4, a += 4 * pixelBytes) {
-    b -= 4 * pixelBytes;
-    const FourPixels fromA = loadReversed(a), fromB = loadReversed(b);
-    storeFour(a, fromB, false);
-    storeFour(b, fromA, false);
+  for (; count >= Group::pixels; count -= Group::pixels, a += Group::bytes) {
+    b -= Group::bytes;
+    const Group fromA = Group::loadReversed(a), fromB = Group::loadReversed(b);
+    fromB.storeTo(a);
+    fromA.storeTo(b);
   }
   for (; count > 0; count--, a += pixelBytes) exchange(a, b -= pixelBytes, pixelBytes);
 }
@@ -68,21 +44,12 @@ static void mirrorInPlace(uint8_t* image, ptrdiff_t step, int64_t width, int64_t
 
 static void mirror(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
                    int64_t height, MirrorAxis flip) {
-  // Larger images bypass the caches; with their pixels reversed, only those that lie on multiples of 16 bytes.
-  constexpr int64_t manyInOrder = level == SSE3 ? 1 << 20 : 2 << 20, manyReversed = 1 << 20;
-  const int64_t srcBytes = srcStep * height, dstBytes = dstStep * height;
   if (flip != mirrorVerticalAxis) {
-    dst += dstBytes - dstStep;
+    dst += dstStep * (height - 1);
     dstStep = -dstStep;
   }
-  if (flip == mirrorHorizontalAxis)
-    return copyRows(src, srcStep, dst, dstStep, width * pixelBytes, height,
-                    srcBytes > manyInOrder || -srcBytes > manyInOrder);
-
-  const uintptr_t end = uintptr_t(dst) + width * pixelBytes;
-  const bool streaming = (uintptr_t(src) | srcStep | end | dstStep) % 16 == 0 && srcBytes + dstBytes > manyReversed;
-  for (int64_t y = 0; y < height; y++) reverseRow(src + y * srcStep, dst + y * dstStep, width, streaming);
-  if (streaming) fence();
+  if (flip == mirrorHorizontalAxis) copyImage<pixelBytes>(src, srcStep, dst, dstStep, width, height);
+  else reverseRows<pixelBytes>(src, srcStep, dst, dstStep, width, height);
 }
 
 }  // namespace qim::QIM_CLASS

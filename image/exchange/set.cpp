@@ -1,30 +1,13 @@
 // The Set exports.
-#include "core/cpu.h"
-#include "signal/run.h"
+#include "image/exchange/set.h"
 
 namespace qim::QIM_CLASS {
 
-// Whether a fill of that many bytes bypasses the caches: one that would empty the largest of them.
-static bool setStreams(int64_t total) {
-  constexpr int64_t mostCached = 512 << 10;
-  int32_t cache;
-  return total > mostCached && getLargestCacheSize(&cache) == qimStsNoErr && total >= cache;
-}
-
 template <class Pixel>
-static StatusCode setImage(Pixel value, void* dst, int32_t step, ImageSize size) {
+static StatusCode setRegion(Pixel value, void* dst, int32_t step, ImageSize size) {
   if (!dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  int64_t rowBytes = int64_t(size.width) * int64_t(sizeof value), height = size.height;
-  const bool streaming = setStreams(rowBytes * height);
-  if (step == rowBytes) {  // no gaps between the rows: they are one run
-    rowBytes *= height;
-    height = 1;
-  }
-  const Pattern<Pixel> pattern(value);
-  uint8_t* row = static_cast<uint8_t*>(dst);
-  for (int64_t y = 0; y < height; y++) fillRun(pattern, row + y * step, rowBytes, streaming);
-  if (streaming) fence();
+  setImage(value, dst, step, size.width, size.height);
   return qimStsNoErr;
 }
 
@@ -35,16 +18,16 @@ using namespace qim::QIM_CLASS;
 extern "C" {
 
 StatusCode QIM_BODY(qimiSet_8u_C1R)(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size) {
-  return setImage(value, dst, dstStep, size);
+  return setRegion(value, dst, dstStep, size);
 }
 StatusCode QIM_BODY(qimiSet_16u_C1R)(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
-  return setImage(value, dst, dstStep, size);
+  return setRegion(value, dst, dstStep, size);
 }
 StatusCode QIM_BODY(qimiSet_32s_C1R)(int32_t value, int32_t* dst, int32_t dstStep, ImageSize size) {
-  return setImage(value, dst, dstStep, size);
+  return setRegion(value, dst, dstStep, size);
 }
 StatusCode QIM_BODY(qimiSet_32f_C1R)(float value, float* dst, int32_t dstStep, ImageSize size) {
-  return setImage(value, dst, dstStep, size);
+  return setRegion(value, dst, dstStep, size);
 }
 
 // One channel of four: the others aren't written, so that another thread may fill them meanwhile.

@@ -4,15 +4,12 @@
 namespace qim::QIM_CLASS {
 
 template <int pixelBytes>
-static StatusCode transposeRegion(const void* source, int32_t srcStep, void* destination, int32_t dstStep,
-                                  ImageSize size) {
-  const uint8_t* const src = static_cast<const uint8_t*>(source);
-  uint8_t* const dst = static_cast<uint8_t*>(destination);
-  if (src == dst && srcStep == dstStep) return transposeInPlace<pixelBytes>(dst, dstStep, size);
+static StatusCode transposeRegion(const void* src, int32_t srcStep, void* dst, int32_t dstStep, ImageSize size) {
+  const bool inPlace = src == dst && srcStep == dstStep;
   if (!src || !dst) return qimStsNullPtrErr;
-  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  transposeImage<pixelBytes>(src, srcStep, dst, dstStep, size,
-                             transposeStreams<pixelBytes>(src, srcStep, dst, dstStep, size));
+  if (size.width <= 0 || size.height <= 0 || (inPlace && size.width != size.height)) return qimStsSizeErr;
+  if (inPlace) transposeInPlace<pixelBytes>(static_cast<uint8_t*>(dst), dstStep, size.width);
+  else transposeImage<pixelBytes>(src, srcStep, dst, dstStep, size.width, size.height);
   return qimStsNoErr;
 }
 

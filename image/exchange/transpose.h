@@ -28,18 +28,24 @@ inline void transposePixels(V (&row)[n]) {
     swapGroups<3>(row[2], row[3]);
   } else if constexpr (pixelBytes == 6) {
     swapGroups<6>(row[0], row[1]);
-  } else {
+  } else if constexpr (pixelBytes != 12) {  // of those, one is a square
     transpose(row);
   }
 }
+
+// What moves a pixel as a whole; those of 3, 6 and 12 bytes are moved by bytes.
+template <int pixelBytes>
+using Lane = std::conditional_t<
+    pixelBytes == 2, uint16_t,
+    std::conditional_t<pixelBytes == 4, uint32_t, std::conditional_t<pixelBytes == 8, uint64_t, uint8_t>>>;
 
 // A part of an image in memory of its own, where its rows don't push each other out of the cache, as those of an
 // image do whose step is a multiple of 4096 bytes.
 template <int pixelBytes>
 struct Tile {
-  static constexpr int side = pixelBytes == 1 ? 64 : 32;
+  static constexpr int side = pixelBytes == 1 ? 64 : pixelBytes == 12 ? 16 : 32;
   static constexpr int rowBytes = side * pixelBytes;
-  // Pixels of three and six bytes don't fill a vector, which is loaded and stored as a whole all the same.
+  // Pixels of 3, 6 and 12 bytes don't fill a vector, which is loaded and stored as a whole all the same.
   static constexpr int overhang = pixelBytes % 3 ? 0 : 16;
   static constexpr int step = rowBytes + overhang;
 
@@ -69,8 +75,7 @@ struct Tile {
 
   // Writes the transpose in whole vectors: columns and rows are rounded up, and the overhang follows each row.
   void transposeTo(uint8_t* dst, ptrdiff_t dstStep, int columns, int rows) const {
-    using Lane = std::conditional_t<pixelBytes == 2, uint16_t, std::conditional_t<pixelBytes == 8, uint64_t, uint8_t>>;
-    using V = Vector<Lane, integerBytes / sizeof(Lane)>;
+    using V = Vector<Lane<pixelBytes>, integerBytes / sizeof(Lane<pixelBytes>)>;
     constexpr int n = pixelBytes == 3 ? 4 : 16 / pixelBytes;  // pixels in 16 bytes
     for (int x = 0; x < columns; x += n)
       for (int y = 0; y < rows; y += n * integerBytes / 16) {
@@ -102,24 +107,24 @@ struct Tile {
 
 // Whether the transpose of an image bypasses the caches. Where their size isn't known, it does.
 template <int pixelBytes>
-inline bool transposeStreams(const void* src, int32_t srcStep, const void* dst, int32_t dstStep, ImageSize size) {
+inline bool transposeStreams(const void* src, ptrdiff_t srcStep, const void* dst, ptrdiff_t dstStep, int64_t width,
+                             int64_t height) {
   constexpr int narrow = pixelBytes == 1 ? 1024 : 768, side = Tile<pixelBytes>::side;
   if (level == SSE3 || pixelBytes > 2) return false;
-  if (size.width <= narrow || size.width % side || size.height % side) return false;
+  if (width <= narrow || width % side || height % side) return false;
   if (uintptr_t(src) % 16 || srcStep % 16 || uintptr_t(dst) % cacheLine || dstStep % cacheLine) return false;
   int32_t cache = 0;
   getLargestCacheSize(&cache);
-  return cache < 2 * pixelBytes * int64_t(size.width) * size.height;
+  return cache < 2 * pixelBytes * width * height;
 }
 
 // Tiles are done in bands of so many rows: they lie in no more pages than the processor finds without a search.
 constexpr int64_t bandHeight = 512;
 
 template <int pixelBytes>
-void transposeImage(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size,
-                    bool streaming) {
+inline void transposeTiles(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
+                           int64_t height, bool streaming) {
   constexpr int64_t side = Tile<pixelBytes>::side;
-  const int64_t width = size.width, height = size.height;
   Tile<pixelBytes> tile;
   for (int64_t band = 0; band < height; band += bandHeight)
     for (int64_t x = 0; x < width; x += side)
@@ -131,12 +136,19 @@ void transposeImage(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff
   if (streaming) fence();
 }
 
+// Steps may be negative. With the destination on its head (the last row first, the step negated), the image is turned
+// by a right angle to the left, out of a source on its head to the right.
 template <int pixelBytes>
-StatusCode transposeInPlace(uint8_t* image, ptrdiff_t step, ImageSize size) {
-  if (!image) return qimStsNullPtrErr;
-  if (size.width <= 0 || size.height <= 0 || size.width != size.height) return qimStsSizeErr;
+inline void transposeImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
+                           int64_t height) {
+  transposeTiles<pixelBytes>(static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep, width,
+                             height, transposeStreams<pixelBytes>(src, srcStep, dst, dstStep, width, height));
+}
+
+// A square image.
+template <int pixelBytes>
+inline void transposeInPlace(uint8_t* image, ptrdiff_t step, int64_t end) {
   constexpr int64_t side = Tile<pixelBytes>::side;
-  const int64_t end = size.width;
   Tile<pixelBytes> lower, upper;  // mirror images of each other
   for (int64_t band = 0; band < end; band += bandHeight)
     for (int64_t x = 0; x < min(band + bandHeight, end); x += side)
@@ -149,7 +161,6 @@ StatusCode transposeInPlace(uint8_t* image, ptrdiff_t step, ImageSize size) {
         lower.writeTransposed(upperPlace, step, columns, rows, 0, false);
         upper.writeTransposed(lowerPlace, step, rows, columns, 0, false);
       }
-  return qimStsNoErr;
 }
 
 }  // namespace qim::QIM_CLASS

@@ -47,8 +47,8 @@ template <class Pixel>
 static void transposesWholeTiles(ImageSize size, bool streaming) {
   constexpr Layout aligned = {0, false, 0, true};
   expectTranspose<Pixel>(size, aligned, [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
-    transposeImage<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
-                                  size, streaming);
+    transposeTiles<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
+                                  size.width, size.height, streaming);
   });
 }
 
@@ -57,12 +57,34 @@ TEST(Transpose, Streams) {
   transposesWholeTiles<uint16_t>({800, 96}, true);
 }
 
-TEST(Transpose, TakesPixelsOfEightBytes) { transposesWholeTiles<uint64_t>({70, 45}, false); }
+// Into a destination on its head: a turn to the left.
+template <class Pixel>
+static void turns() {
+  const std::vector<int> sides = {1, 5, 16, 17, 32, 65};
+  forEachImage(sides, sides, [](ImageSize size, Layout layout) {
+    const Image<Pixel> src(size, layout);
+    Image<Pixel> dst({size.height, size.width}, layout), expected = dst;
+    for (int y = 0; y < size.height; y++)
+      for (int x = 0; x < size.width; x++) expected.set(y, size.width - 1 - x, src.get(x, y));
+    const ptrdiff_t step = dst.step();
+    transposeImage<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(),
+                                  dst.template data<uint8_t>() + (size.width - 1) * step, -step, size.width,
+                                  size.height);
+    EXPECT_TRUE(same(dst, expected));
+  });
+}
+
+TEST(Transpose, TurnsPixelsOfAllSizes) {
+  turns<uint8_t>();
+  turns<uint32_t>();
+  turns<uint64_t>();
+  turns<std::array<float, 3>>();
+}
 
 TEST(Transpose, StreamsLargeAlignedImages) {
   // The images are larger than any cache, and are not touched.
   const auto streams8 = [](int width, int height, uintptr_t src, int srcStep, uintptr_t dst, int dstStep) {
-    return transposeStreams<1>((void*)src, srcStep, (void*)dst, dstStep, {width, height});
+    return transposeStreams<1>((void*)src, srcStep, (void*)dst, dstStep, width, height);
   };
   const bool can = level > SSE3;
   EXPECT_EQ(streams8(1088, 1 << 21, 4096 + 16, -1104, 4096 + 64, 1 << 21), can);
@@ -73,8 +95,8 @@ TEST(Transpose, StreamsLargeAlignedImages) {
   EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1096, 4096, 1 << 21));
   EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096 + 32, 1 << 21));
   EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096, (1 << 21) + 32));
-  EXPECT_EQ(transposeStreams<2>(nullptr, 1600, nullptr, 1 << 22, {800, 1 << 21}), can);
-  EXPECT_FALSE(transposeStreams<2>(nullptr, 1536, nullptr, 1 << 22, {768, 1 << 21}));
+  EXPECT_EQ(transposeStreams<2>(nullptr, 1600, nullptr, 1 << 22, 800, 1 << 21), can);
+  EXPECT_FALSE(transposeStreams<2>(nullptr, 1536, nullptr, 1 << 22, 768, 1 << 21));
 }
 
 TEST(Transpose, ChecksPlaceThenPointersThenSize) {

@@ -1,0 +1,62 @@
+// Rows of pixels in reverse order.
+#pragma once
+#include "core/cpu.h"
+#include "signal/run.h"
+
+namespace qim::QIM_CLASS {
+
+// As many pixels as fill whole vectors: three vectors for pixels of 12 bytes, else one.
+template <int pixelBytes>
+struct PixelGroup {
+  static_assert(pixelBytes == 1 || pixelBytes == 4 || pixelBytes == 12);
+  using V = std::conditional_t<pixelBytes == 1, U8, std::conditional_t<pixelBytes == 4, S32, S32x4>>;
+  static constexpr int parts = pixelBytes == 12 ? 3 : 1;
+  static constexpr int bytes = parts * sizeof(V), pixels = bytes / pixelBytes;
+
+  V part[parts];
+
+  static PixelGroup loadReversed(const uint8_t* src) {
+    if constexpr (parts == 1) {
+      return {{reverse(load<V>(src))}};
+    } else {
+      // Turns 0001 1122 2333 into 3332 2211 1000, in steps that take two lanes from either side: every class has them.
+      const V a = load<V>(src), b = load<V>(src + 16), c = load<V>(src + 32);
+      const V c3b2 = __builtin_shufflevector(c, b, 3, 3, 6, 6), b3c0 = __builtin_shufflevector(b, c, 3, 3, 4, 4);
+      const V a3b0 = __builtin_shufflevector(a, b, 3, 3, 4, 4), b1a0 = __builtin_shufflevector(b, a, 1, 1, 4, 4);
+      return {{__builtin_shufflevector(c, c3b2, 1, 2, 4, 6), __builtin_shufflevector(b3c0, a3b0, 0, 2, 4, 6),
+               __builtin_shufflevector(b1a0, a, 0, 2, 5, 6)}};
+    }
+  }
+  void storeTo(uint8_t* dst, bool streaming = false) const {
+    for (int i = 0; i < parts; i++) put(dst + i * sizeof(V), part[i], streaming);
+  }
+};
+
+// Writes a row's pixels in reverse order to another place. Streaming, the row written ends at a multiple of the
+// vector's size, and the caller ends with a fence().
+template <int pixelBytes>
+inline void reverseRow(const void* src, void* dst, int64_t width, bool streaming = false) {
+  using Group = PixelGroup<pixelBytes>;
+  const uint8_t* from = static_cast<const uint8_t*>(src);
+  uint8_t* end = static_cast<uint8_t*>(dst) + width * pixelBytes;
+  for (; width >= Group::pixels; width -= Group::pixels, from += Group::bytes)
+    Group::loadReversed(from).storeTo(end -= Group::bytes, streaming);
+  for (; width > 0; width--, from += pixelBytes) memcpy(end -= pixelBytes, from, pixelBytes);
+}
+
+// Reverses every row of a region. With the destination on its head (the last row first, the step negated), it is
+// turned by 180 degrees.
+template <int pixelBytes>
+inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
+                        int64_t height) {
+  constexpr int64_t mostCached = 1 << 20;
+  constexpr uintptr_t n = sizeof(typename PixelGroup<pixelBytes>::V);
+  const uint8_t* const from = static_cast<const uint8_t*>(src);
+  uint8_t* const to = static_cast<uint8_t*>(dst);
+  const uintptr_t end = uintptr_t(dst) + uintptr_t(width * pixelBytes);
+  const bool streaming = (end | uintptr_t(dstStep)) % n == 0 && width * height * 2 * pixelBytes > mostCached;
+  for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width, streaming);
+  if (streaming) fence();
+}
+
+}  // namespace qim::QIM_CLASS

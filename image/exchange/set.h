@@ -1,0 +1,29 @@
+// Regions of images filled with one pixel.
+#pragma once
+#include "core/cpu.h"
+#include "signal/run.h"
+
+namespace qim::QIM_CLASS {
+
+// Whether a fill of that many bytes bypasses the caches: one that would empty the largest of them.
+inline bool setStreams(int64_t total) {
+  constexpr int64_t mostCached = 512 << 10;
+  int32_t cache;
+  return total > mostCached && getLargestCacheSize(&cache) == qimStsNoErr && total >= cache;
+}
+
+template <class Pixel>
+inline void setImage(Pixel value, void* dst, ptrdiff_t step, int64_t width, int64_t height) {
+  int64_t rowBytes = width * int64_t(sizeof value);
+  const bool streaming = setStreams(rowBytes * height);
+  if (step == rowBytes) {  // no gaps between the rows: they are one run
+    rowBytes *= height;
+    height = 1;
+  }
+  const Pattern<Pixel> pattern(value);
+  uint8_t* row = static_cast<uint8_t*>(dst);
+  for (int64_t y = 0; y < height; y++) fillRun(pattern, row + y * step, rowBytes, streaming);
+  if (streaming) fence();
+}
+
+}  // namespace qim::QIM_CLASS
