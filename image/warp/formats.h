@@ -10,7 +10,8 @@ using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toS
 
 template <class T, PixelLayout layout, WarpInterpolation how>
 void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
-  if constexpr (layout == C1 && sizeof(T) == 1 && how == Linear) warpTileInGroups<T, layout, how>(src, toSource, tile);
+  if constexpr ((layout == C1 && sizeof(T) == 1) || (std::is_same_v<T, float> && (layout == C1 || layout == C3)))
+    warpTileInGroups<T, layout, how>(src, toSource, tile);
   else
     for (int i = 0; i < tile.rows; i++)
       for (int64_t k = tile.span[i].first; k <= tile.span[i].last; k++)
