@@ -11,17 +11,16 @@ inline double withinATurn(double angle) {
   return positive == 360 ? 0 : positive;
 }
 
-// The rotation of (x, y), which runs counter-clockwise on the screen, and a shift after it. By right angles it is free
-// of rounding.
-inline AffineCoeffs rotation(double angle, double xShift, double yShift) {
-  const double turn = withinATurn(angle), radians = turn / 180 * 3.141592653589793;
-  const double c = turn == 90 || turn == 270 ? 0 : turn == 180 ? -1 : cos(radians);
-  const double s = turn == 90 ? 1 : turn == 270 ? -1 : turn == 180 ? 0 : sin(radians);
+// The rotation by such an angle, counter-clockwise on the screen, and a shift after it. Right angles are free of
+// rounding.
+inline AffineCoeffs rotation(double turn, double xShift, double yShift) {
+  const double radians = turn / 180 * 3.141592653589793;
+  const double c = turn == 90 || turn == 270 ? 0 : cos(radians), s = turn == 180 ? 0 : sin(radians);
   return {c, s, xShift, -s, c, yShift};
 }
 
 // The shift that leaves a point in its place.
-inline Point shiftAbout(Point center, double angle) { return center - rotation(angle, 0, 0)(center); }
+inline Point shiftAbout(Point center, double angle) { return center - rotation(withinATurn(angle), 0, 0)(center); }
 
 // A rectangle of pixels by its first and its last, in doubles: they hold all that lie in images, and tell every other
 // from them.
@@ -68,8 +67,9 @@ inline StatusCode rotateByRightAngle(WarpImages& images, const PixelFormat& form
 inline StatusCode qimiRotateGeneric(WarpImages images, const PixelFormat& format, double angle, double xShift,
                                     double yShift, int32_t interpolation) {
   if (!isfinite(angle)) return qimStsOutOfRangeErr;
-  const AffineCoeffs coeffs = rotation(angle, xShift, yShift);
-  const bool rightAngle = coeffs.a00 == -1 || coeffs.a00 == 0;
+  const double turn = withinATurn(angle);
+  const AffineCoeffs coeffs = rotation(turn, xShift, yShift);
+  const bool rightAngle = turn == 90 || turn == 180 || turn == 270;
   if (rightAngle && floor(xShift) == xShift && floor(yShift) == yShift)
     return rotateByRightAngle(images, format, coeffs);
   return qimiWarpAffineFwdGeneric(images, format, coeffs, interpolation);

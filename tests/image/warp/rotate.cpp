@@ -142,6 +142,7 @@ TEST(Rotate, ChecksItsArguments) {
       {image, out, {10, 10}, all, all, 30, 0, 0, 3 | warpInterpSmoothEdgeFlag, qimStsInterpolationErr},
       {image, out, {10, 10}, {0, 10, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, {9, 0, 5, 5}, all, 30, 0, 0, 1, qimStsRectErr},
+      {image, out, {10, 10}, {9, 0, 5, 5}, all, 180.00000000001, 9, 9, 1, qimStsRectErr},
       {image, out, {10, 10}, all, all, 30, -40, 0, 1, qimStsWrongIntersectQuad},
       {image, out, {10, 10}, all, all, 30, nan, 0, 1, qimStsWrongIntersectQuad},
       {image, out, {10, 10}, all, all, 90, 0.5, infinite, 1, qimStsWrongIntersectQuad},
