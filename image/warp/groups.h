@@ -93,20 +93,34 @@ struct WarpGroups<float, 1, Linear> {
   }
 };
 
-// A pixel at a time, in the first three lanes. Stored as four, where the next pixel lies over the last of them.
+// Two pixels of three floats side by side, between two rows, in the first three lanes each.
+template <class V>
+QIM_INLINE inline void betweenRows(const uint8_t* above, const uint8_t* below, float part, F32x4& left, F32x4& right) {
+  const auto between = [=](int bytes) QIM_INLINE {
+    const V top = load<V>(above + bytes);
+    return mulAdd(load<V>(below + bytes) - top, broadcast<V>(part), top);
+  };
+  if constexpr (sizeof(V) == 32) {
+    const V both = between(0);
+    left = lowHalf(both);
+    right = window<3>(left, highHalf(both));
+  } else {
+    const V last = between(8);
+    left = between(0);
+    right = window<1>(last, last);
+  }
+}
+
+// A pixel at a time. Stored as four floats, of which the next pixel lies over the last.
 template <>
 struct WarpGroups<float, 3, Linear> {
-  static constexpr int after = 1;
+  static constexpr int after = sizeof(F32) == 32 ? 2 : 1;  // two pixels and a part of the third are loaded together
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     const auto pixel = [&](int64_t k) QIM_INLINE {
-      const uint8_t *const above = src + places.offset[k], *const below = above + step;
-      const F32x4 x = broadcast<F32x4>(places.x[k]), y = broadcast<F32x4>(places.y[k]);
-      const auto between = [&](int from) QIM_INLINE {
-        const F32x4 top = load<F32x4>(above + from);
-        return mulAdd(load<F32x4>(below + from) - top, y, top);
-      };
-      const F32x4 left = between(0), last = between(8), right = window<1>(last, last);
-      return mulAdd(right - left, x, left);
+      const uint8_t* const above = src + places.offset[k];
+      F32x4 left, right;
+      betweenRows<F32>(above, above + step, places.y[k], left, right);
+      return mulAdd(right - left, broadcast<F32x4>(places.x[k]), left);
     };
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count - 1; k++) store(dst + 12 * k, pixel(k));
@@ -140,13 +154,13 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
       F across[4], down[4], part[4];
       sharesOf<how>(places.x + k, across);
       sharesOf<how>(places.y + k, down);
-      for (int i = 0; i < 4; i++) {  // pixel i and, in 32 bytes, i + 4 beside it
+      unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto row = [&](int j) QIM_INLINE { return loadFour<T, F>(low + j * step, high + j * step); };
         const F top = mulAdd(row(1), spread<1>(down[i]), row(0) * spread<0>(down[i]));
         part[i] = mulAdd(row(3), spread<3>(down[i]), mulAdd(row(2), spread<2>(down[i]), top)) * across[i];
-      }
+      });
       transpose(part);
       const F sum = part[0] + part[1] + (part[2] + part[3]);
       if constexpr (sizeof(T) == 4) store(dst + 4 * k, sum);
@@ -207,31 +221,51 @@ struct WarpGroups<uint8_t, 1, Cubic> {
   }
 };
 
-// Four pixels of a row are three vectors. Each is weighted as it is, three shuffles add up the pixels.
+// Four pixels of a row fill 16 bytes three times. Each vector is weighted as it is; three shuffles add up the pixels.
+template <class V, int vector>
+constexpr int pixelOfLane(int k) {
+  return k / 4 * 4 + (4 * vector + k % 4) / 3;
+}
+template <class V, int start>
+constexpr int inOrderByBlock(int k) {  // from that lane of each 16 bytes of a on, with b behind
+  return k / 4 * 4 + (start + k % 4) % 4 + (start + k % 4) / 4 * lanes<V>;
+}
+
 template <WarpInterpolation how>
 struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == CatmullRom>> {
   static constexpr int after = 2;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
+    using F = F32;
     const uint8_t* const corner = src - step - 12;
-    forEachPiece<4>(count, [&](int64_t k) QIM_INLINE {
-      F32x4 across[4], down[4], pixel[4];
+    forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
+      F across[4], down[4], pixel[4];
       sharesOf<how>(places.x + k, across);
       sharesOf<how>(places.y + k, down);
-      for (int i = 0; i < 4; i++) {
-        const uint8_t* const from = corner + places.offset[k + i];
-        const auto column = [&](int bytes) QIM_INLINE {
-          const auto row = [&](int j) QIM_INLINE { return load<F32x4>(from + j * step + bytes); };
-          const F32x4 top = mulAdd(row(1), spread<1>(down[i]), row(0) * spread<0>(down[i]));
+      unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
+        const uint8_t* const low = corner + places.offset[k + i];
+        const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
+        const auto column = [&](int from) QIM_INLINE {
+          const auto row = [&](int j)
+                               QIM_INLINE { return loadBlocks<F>(low + j * step + from, high + j * step + from); };
+          const F top = mulAdd(row(1), spread<1>(down[i]), row(0) * spread<0>(down[i]));
           return mulAdd(row(3), spread<3>(down[i]), mulAdd(row(2), spread<2>(down[i]), top));
         };
-        const F32x4 a = across[i];
-        const F32x4 first = column(0) * __builtin_shufflevector(a, a, 0, 0, 0, 1);
-        const F32x4 second = column(16) * __builtin_shufflevector(a, a, 1, 1, 2, 2);
-        const F32x4 third = column(32) * __builtin_shufflevector(a, a, 2, 3, 3, 3);
-        pixel[i] = first + window<3>(first, second) + (window<2>(second, third) + window<1>(third, third));
+        const F first = column(0) * shuffle<pixelOfLane<F, 0>>(across[i], across[i]);
+        const F second = column(16) * shuffle<pixelOfLane<F, 1>>(across[i], across[i]);
+        const F third = column(32) * shuffle<pixelOfLane<F, 2>>(across[i], across[i]);
+        pixel[i] = first + shuffle<inOrderByBlock<F, 3>>(first, second) +
+                   (shuffle<inOrderByBlock<F, 2>>(second, third) + shuffle<inOrderByBlock<F, 1>>(third, third));
+      });
+      // Stored as four floats, of which the next pixel lies over the last.
+      uint8_t* const to = dst + 12 * k;
+      if constexpr (sizeof(F) == 32) {
+        for (int i = 0; i < 4; i++) store(to + 12 * i, lowHalf(pixel[i]));
+        for (int i = 0; i < 3; i++) store(to + 48 + 12 * i, highHalf(pixel[i]));
+        storeFirst(to + 84, highHalf(pixel[3]), 3);
+      } else {
+        for (int i = 0; i < 3; i++) store(to + 12 * i, pixel[i]);
+        storeFirst(to + 36, pixel[3], 3);
       }
-      for (int i = 0; i < 3; i++) store(dst + 12 * (k + i), pixel[i]);
-      storeFirst(dst + 12 * (k + 3), pixel[3], 3);
     });
   }
 };
@@ -246,6 +280,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
   const uint8_t* const lowest = src.pixels + (src.step < 0 ? src.lastY * src.step : 0);
   WarpPlaces places;
   for (int i = 0; i < tile.rows; i++) {
+    if (tile.ahead) tile.ahead->fetch(src, tile.next, P::bytes, i);
     int64_t first = tile.span[i].first, end = tile.span[i].last + 1;
     if (first >= end) continue;
     uint8_t* const dst = tile.dst + i * tile.dstStep;

@@ -1,6 +1,7 @@
 // Where the pixels of a row of the destination lie in the source.
 #pragma once
 #include "image/warp/coverage.h"
+#include "image/warp/pixel.h"
 
 namespace qim::QIM_CLASS {
 
@@ -12,6 +13,46 @@ struct WarpTile {
   int64_t top;
   int rows;
   Span span[height];
+  const class WarpAhead* ahead;
+  Point next;  // where the tile to the right begins in the source
+};
+
+// Asks for the part of the source that a tile needs while the tile to its left is done. Its outline is the same for all
+// tiles.
+class WarpAhead {
+ public:
+  WarpAhead(const AffineCoeffs& toSource, int pixelBytes) {
+    const AffineCoeffs way = {toSource.a00, toSource.a01, 0, toSource.a10, toSource.a11, 0};
+    const Quadrangle part = map(way, cornersOf({-1, -1, WarpTile::width + 1, WarpTile::height + 1}));
+    double least = 0, greatest = 0;
+    for (const Point& p : part.vertex) least = min(least, p.y), greatest = max(greatest, p.y);
+    if (!(greatest - least < most - 1)) return;  // a map that shrinks: it needs few pixels of each row
+    Coverage coverage({-most * 4, 0, most * 4, 0});
+    coverage.keep(part, part.clockwise());
+    top = int(floor(least));
+    for (; count < greatest - top; count++) {
+      const Span row = coverage.row(top + count);
+      first[count] = int32_t(row.first * pixelBytes);
+      last[count] = int32_t(row.last * pixelBytes);
+    }
+  }
+
+  // A part of the rows for each row of a tile.
+  QIM_INLINE void fetch(const WarpSource& src, Point origin, int pixelBytes, int i) const {
+    const int end = count * (i + 1) / WarpTile::height;
+    const int64_t row = int64_t(origin.y) + top;
+    const uint8_t* const place = src.pixels + int64_t(origin.x) * pixelBytes;
+    for (int k = count * i / WarpTile::height; k < end; k++) {
+      if (uint64_t(row + k) > uint64_t(src.lastY)) continue;
+      const uint8_t* const from = place + (row + k) * src.step;
+      for (int x = first[k]; x <= last[k]; x += 64) __builtin_prefetch(from + x);
+    }
+  }
+
+ private:
+  static constexpr int most = 192;
+  int top = 0, count = 0;
+  int32_t first[most], last[most];
 };
 
 // One axis of the way that a row takes through the source. Places are whole numbers, of which the lower 32 bits lie
@@ -21,13 +62,13 @@ class WarpTrack {
   // Pixels from least to greatest have their neighbourhood in the image. A step beyond all images could lead around
   // the numbers and back into them.
   WarpTrack(double step, int64_t least, int64_t greatest)
-      : step(fabs(step) < 1 << 23 ? uint64_t(int64_t(step * one)) : 0),
+      : step(fabs(step) < 1 << 23 ? uint64_t(lrint(step * one)) : 0),
         least(uint64_t(least) << 32),
         range(fabs(step) < 1 << 23 && greatest >= least ? uint64_t(greatest + 1 - least) << 32 : 0) {
     for (int i = 0; i < lanes<U64>; i++) wideRamp[i] = i * this->step;
     for (int i = 0; i < lanes<U32>; i++) ramp[i] = uint32_t(i * this->step);
   }
-  void begin(double at) { start = uint64_t(int64_t(at * one)); }
+  void begin(double at) { start = uint64_t(lrint(at * one)); }
 
   uint64_t operator[](int64_t k) const { return start + uint64_t(k) * step; }
   bool inside(int64_t k) const { return (*this)[k] - least < range; }

@@ -60,6 +60,7 @@ inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size)
 inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
                  int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
+  const WarpAhead ahead(toSource, format.pixelBytes);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};
@@ -73,7 +74,8 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
                               images.srcSize.height - 1};
       uint8_t* const dst = images.plane(images.dst, format, k) + top * images.dstStep;
       for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
-        WarpTile tile = {dst, images.dstStep, top, rows, {}};
+        WarpTile tile = {
+            dst, images.dstStep, top, rows, {}, &ahead, toSource({double(left + WarpTile::width), double(top)})};
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
         kernel(src, toSource, tile);
