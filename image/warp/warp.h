@@ -60,6 +60,9 @@ inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size)
 inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
                  int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
+  // Smaller images stay in the caches, or come into them in time.
+  constexpr int64_t small = 2 << 20;
+  const bool fetches = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
   const WarpAhead ahead(toSource, format.pixelBytes);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
@@ -74,8 +77,13 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
                               images.srcSize.height - 1};
       uint8_t* const dst = images.plane(images.dst, format, k) + top * images.dstStep;
       for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
-        WarpTile tile = {
-            dst, images.dstStep, top, rows, {}, &ahead, toSource({double(left + WarpTile::width), double(top)})};
+        WarpTile tile = {dst,
+                         images.dstStep,
+                         top,
+                         rows,
+                         {},
+                         fetches ? &ahead : nullptr,
+                         toSource({double(left + WarpTile::width), double(top)})};
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
         kernel(src, toSource, tile);
