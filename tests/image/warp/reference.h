@@ -69,6 +69,7 @@ struct Warp {
   ImageRect dstRegion;
   AffineCoeffs toSource;
   int interpolation;
+  Quadrangle within = {};  // another limit of the pixels that are read, when its corners run clockwise
 };
 
 // Lets call(WarpImages) warp images of noise. The pixels whose centres the source's region covers must have their
@@ -109,8 +110,12 @@ void expectWarp(const Warp& warp, const Layout& where, Call call) {
   for (int y = to.y; y < to.y + to.height; y++)
     for (int x = to.x; x < to.x + to.width; x++) {
       const Point at = warp.toSource({double(x), double(y)});
-      const double toEdge = std::min(std::min(at.x - from.x, from.x + from.width - 1 - at.x),
-                                     std::min(at.y - from.y, from.y + from.height - 1 - at.y));
+      double toEdge = std::min(std::min(at.x - from.x, from.x + from.width - 1 - at.x),
+                               std::min(at.y - from.y, from.y + from.height - 1 - at.y));
+      for (int k = 0; k < 4 && warp.within.clockwise(); k++) {
+        const Point edge = warp.within.vertex[(k + 1) % 4] - warp.within.vertex[k];
+        toEdge = std::min(toEdge, cross(edge, at - warp.within.vertex[k]) / hypot(edge.x, edge.y));
+      }
       if (toEdge < -doubt) continue;
       const bool between = warp.interpolation == warpInterpNearest &&
                            (fabs(at.x - floor(at.x) - 0.5) < 1e-6 || fabs(at.y - floor(at.y) - 0.5) < 1e-6);
