@@ -58,17 +58,21 @@ class Coverage {
 
   // Leaves out what isn't in the quadrangle. Edges that go up are on the left when its corners run clockwise.
   void keep(const Quadrangle& q, bool clockwise) {
+    double least = q.vertex[0].x, greatest = least;
     for (int k = 0; k < 4; k++) {
       const Point from = q.vertex[k], way = q.vertex[(k + 1) % 4] - from;
+      least = min(least, from.x);
+      greatest = max(greatest, from.x);
       if (way.y == 0) continue;
       const Edge edge = {from, way.x / way.y};
       if ((way.y < 0) == clockwise) left[lefts++] = edge;
       else right[rights++] = edge;
     }
+    xMin = max(least - tolerance, xMin);  // all that limits a quadrangle without height
+    xMax = min(greatest + tolerance, xMax);
   }
 
   Span row(int64_t y) const {
-    constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
     double first = xMin, last = xMax;
     for (int i = 0; i < lefts; i++) first = max(left[i].at(double(y)) - tolerance, first);
     for (int i = 0; i < rights; i++) last = min(right[i].at(double(y)) + tolerance, last);
@@ -77,6 +81,7 @@ class Coverage {
   }
 
  private:
+  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
   struct Edge {
     Point from;
     double slope;

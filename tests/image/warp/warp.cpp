@@ -47,16 +47,22 @@ TEST(Warp, WarpsEveryFormat) {
 
 // What the source's region cuts off a quadrangle isn't warped.
 TEST(Warp, WarpsBetweenQuadrangles) {
-  const Quadrangle inside = {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}},
-                   beyond = {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}};
-  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2};
-  for (const Quadrangle& corners : {inside, beyond}) {
-    const Warp warp = {{37, 30},           {3, 0, 30, 29},   {60, 70}, {0, 4, 60, 60},
-                       mirrored.inverse(), warpInterpLinear, corners};
-    expectWarp<float, C3>(warp, upwards, [&](WarpImages images) {
-      return qimiWarpQuadGeneric(images, formatOf<float, C3>, corners, map(mirrored, corners), warpInterpLinear);
-    });
-  }
+  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 2};
+  const struct {
+    AffineCoeffs map;
+    ImageRect region;
+    Quadrangle corners;
+  } cases[] = {
+      {mirrored, {3, 0, 30, 29}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}},
+      {mirrored, {3, 0, 30, 29}, {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}}},
+      {moved, {5, 7, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}},
+  };
+  for (const auto& c : cases)
+    expectWarp<float, C3>({{37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
+                          upwards, [&](WarpImages images) {
+                            return qimiWarpQuadGeneric(images, formatOf<float, C3>, c.corners, map(c.map, c.corners),
+                                                       warpInterpLinear);
+                          });
 }
 
 // A map that shrinks or stretches by far more than an image.
