@@ -128,12 +128,18 @@ struct WarpGroups<float, 3, Linear> {
   }
 };
 
-// The shares of four neighbours along one axis, for all pixels of a group; each 16 bytes then hold those of a pixel.
+// The weights of four neighbours along one axis, a vector of all pixels' for each.
 template <WarpInterpolation how, class F>
-QIM_INLINE inline void sharesOf(const float* parts, F (&shares)[4]) {
-  if constexpr (how == Cubic) lagrangeWeights<float>(load<F>(parts), shares);
-  else catmullRomWeights<float>(load<F>(parts), shares);
-  transpose(shares);
+QIM_INLINE inline void weightsOf(const float* parts, F (&weights)[4]) {
+  if constexpr (how == Cubic) lagrangeWeights<float>(load<F>(parts), weights);
+  else catmullRomWeights<float>(load<F>(parts), weights);
+}
+
+// A weighted sum of four rows: for pixel i and, in 32 bytes, for pixel i + 4 beside it.
+template <int i, class F, class Row>
+QIM_INLINE inline F sumOfRows(const F (&down)[4], Row row) {
+  const F top = mulAdd(row(1), spread<i>(down[1]), row(0) * spread<i>(down[0]));
+  return mulAdd(row(3), spread<i>(down[3]), mulAdd(row(2), spread<i>(down[2]), top));
 }
 
 // Four samples in a row from one place or, in 32 bytes, from each of two.
@@ -151,18 +157,19 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
     using F = GroupOf<T>;
     const uint8_t* const corner = src - step - sizeof(T);
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
-      F across[4], down[4], part[4];
-      sharesOf<how>(places.x + k, across);
-      sharesOf<how>(places.y + k, down);
+      F across[4], down[4], column[4];
+      weightsOf<how>(places.x + k, across);
+      weightsOf<how>(places.y + k, down);
+      transpose(across);                  // now each 16 bytes hold those of one pixel
       unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
-        const auto row = [&](int j) QIM_INLINE { return loadFour<T, F>(low + j * step, high + j * step); };
-        const F top = mulAdd(row(1), spread<1>(down[i]), row(0) * spread<0>(down[i]));
-        part[i] = mulAdd(row(3), spread<3>(down[i]), mulAdd(row(2), spread<2>(down[i]), top)) * across[i];
+        const auto row = [=](int j) QIM_INLINE { return loadFour<T, F>(low + j * step, high + j * step); };
+        column[i] = sumOfRows<i>(down, row);
       });
-      transpose(part);
-      const F sum = part[0] + part[1] + (part[2] + part[3]);
+      transpose(column);  // from those of a pixel to those of the group
+      const F left = mulAdd(column[1], across[1], column[0] * across[0]);
+      const F sum = mulAdd(column[3], across[3], mulAdd(column[2], across[2], left));
       if constexpr (sizeof(T) == 4) store(dst + 4 * k, sum);
       else if constexpr (level == SSE3) storeBytes(dst + k, __builtin_convertvector(max(sum, F{}) + 0.5f, S32));
       else storeBytes(dst + k, roundToInt(sum));
@@ -239,16 +246,15 @@ struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == Catmull
     const uint8_t* const corner = src - step - 12;
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
       F across[4], down[4], pixel[4];
-      sharesOf<how>(places.x + k, across);
-      sharesOf<how>(places.y + k, down);
+      weightsOf<how>(places.x + k, across);
+      weightsOf<how>(places.y + k, down);
+      transpose(across);                  // now each 16 bytes hold those of a pixel
       unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto column = [&](int from) QIM_INLINE {
-          const auto row = [&](int j)
-                               QIM_INLINE { return loadBlocks<F>(low + j * step + from, high + j * step + from); };
-          const F top = mulAdd(row(1), spread<1>(down[i]), row(0) * spread<0>(down[i]));
-          return mulAdd(row(3), spread<3>(down[i]), mulAdd(row(2), spread<2>(down[i]), top));
+          return sumOfRows<i>(
+              down, [=](int j) QIM_INLINE { return loadBlocks<F>(low + j * step + from, high + j * step + from); });
         };
         const F first = column(0) * shuffle<pixelOfLane<F, 0>>(across[i], across[i]);
         const F second = column(16) * shuffle<pixelOfLane<F, 1>>(across[i], across[i]);

@@ -32,21 +32,21 @@ using WeightOf = std::conditional_t<
 
 // The cubic through four points, one apart, at t beyond the second. V is a Real or a vector of them.
 template <class Real, class V>
-inline void lagrangeWeights(V t, V (&weight)[4]) {
+QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   const V square = t * t, half = t * Real(0.5), sixth = t * Real(1.0 / 6);
-  weight[0] = (Real(0.5) - sixth) * square - t * Real(1.0 / 3);
+  weight[0] = mulAdd(Real(0.5) - sixth, square, t * Real(-1.0 / 3));
   weight[1] = (half - Real(1)) * (square - Real(1));
-  weight[2] = half * (t - square) + t;
+  weight[2] = mulAdd(half, t - square, t);
   weight[3] = (square - Real(1)) * sixth;
 }
 // The cubic whose slope at each point is that of the line between its neighbours.
 template <class Real, class V>
-inline void catmullRomWeights(V t, V (&weight)[4]) {
-  const V half = t * Real(0.5), square3 = t * t * Real(3), part = (t - Real(1)) * half;
-  weight[0] = part * (Real(1) - t);
-  weight[1] = (square3 - t * Real(5)) * half + Real(1);
-  weight[2] = (t * Real(4) - square3 + Real(1)) * half;
+QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
+  const V half = t * Real(0.5), square = t * half, part = square - half;
   weight[3] = part * t;
+  weight[0] = part - weight[3];
+  weight[1] = mulAdd(t * Real(3) - Real(5), square, V{} + Real(1));
+  weight[2] = mulAdd(Real(4) - t * Real(3), square, half);
 }
 
 // The first cubic's weights in integers, for every 512th of a pixel from the first point to the fourth.
