@@ -282,6 +282,33 @@ StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcSt
                                                const uint16_t* fwdTable);
 StatusCode qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep,
                                                const uint16_t* table);
+/* How a rotated image takes its pixels from between those of the source. */
+typedef enum {
+  warpInterpNearest = 1,
+  warpInterpLinear = 2,
+  warpInterpCubic = 4, /* the polynomial through four pixels */
+  warpInterpCatmullRom = 6, /* the smoother cubic */
+  warpInterpSmoothEdgeFlag = -2147483647 - 1 /* with any of them: softens the slanted edges of the result */
+} QimiWarpInterpolation;
+
+/*
+ * Rotates a region counter-clockwise by an angle in degrees, about pixel (0, 0), then shifts it; or turns it about a
+ * center. Pointers lead to pixel (0, 0) of the whole images, in which the regions lie. Only pixels of the destination's
+ * region are written whose centers the rotated region covers, its outer pixels' centers being its corners. By 90, 180
+ * and 270 degrees and whole pixels, all are copied as they are. The source must not overlap the destination.
+ */
+StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
+                             int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
+                             int32_t interpolation);
+StatusCode qimiRotate_32f_C3R(const float* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, float* dst,
+                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
+                              int32_t interpolation);
+StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion,
+                                    float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xCenter,
+                                    double yCenter, int32_t interpolation);
+
+/* Adds to a shift what makes the rotation turn about a center. */
+StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
 #ifdef __cplusplus
 }

@@ -120,47 +120,19 @@ QIM_INLINE inline void storeFirst(void* to, V v, int64_t count) {
 // As many samples as V has lanes, widened to its elements: bytes and shorts to integers and floats, floats to doubles.
 template <class V, class Sample>
 QIM_INLINE inline V loadAs(const void* from) {
-  using T = Element<V>;
   constexpr int bytes = lanes<V> * sizeof(Sample);
-  constexpr bool isSigned = std::is_signed_v<Sample>;
-  if constexpr (std::is_same_v<Sample, T>) {
+  if constexpr (std::is_same_v<Sample, Element<V>>) {
     return load<V>(from);
   } else if constexpr (std::is_same_v<Sample, float>) {
-    static_assert(std::is_same_v<T, double>);
+    static_assert(std::is_same_v<Element<V>, double>);
     if constexpr (sizeof(V) == 32) return (V)_mm256_cvtps_pd(load<__m128>(from));
     else return (V)_mm_cvtps_pd((__m128)_mm_loadl_epi64(static_cast<const __m128i*>(from)));
-  } else if constexpr (std::is_same_v<T, float>) {
-    using Integers = Vector<int32_t, lanes<V>>;
-    if constexpr (sizeof(V) == 32 && level < AVX2)
-      return toFloats((Integers)join(loadAs<S32x4, Sample>(from),
-                                     loadAs<S32x4, Sample>(static_cast<const Sample*>(from) + lanes<V> / 2)));
-    else return toFloats(loadAs<Integers, Sample>(from));
+  } else if constexpr (bytes == 4) {
+    return widen<V, Sample>((U8x16)_mm_cvtsi32_si128(load<int32_t>(from)));
+  } else if constexpr (bytes == 8) {
+    return widen<V, Sample>(loadHalf<U8x16>(from));
   } else {
-    static_assert(sizeof(Sample) < sizeof(T) && sizeof(T) <= 4);
-    __m128i v;
-    if constexpr (bytes == 4) v = _mm_cvtsi32_si128(load<int32_t>(from));
-    else if constexpr (bytes == 8) v = _mm_loadl_epi64(static_cast<const __m128i*>(from));
-    else v = load<__m128i>(from);
-    if constexpr (sizeof(V) == 32) {
-      if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm256_cvtepi8_epi16(v) : _mm256_cvtepu8_epi16(v));
-      else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm256_cvtepi8_epi32(v) : _mm256_cvtepu8_epi32(v));
-      else return (V)(isSigned ? _mm256_cvtepi16_epi32(v) : _mm256_cvtepu16_epi32(v));
-    } else if constexpr (level >= SSE41) {
-      if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm_cvtepi8_epi16(v) : _mm_cvtepu8_epi16(v));
-      else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm_cvtepi8_epi32(v) : _mm_cvtepu8_epi32(v));
-      else return (V)(isSigned ? _mm_cvtepi16_epi32(v) : _mm_cvtepu16_epi32(v));
-    } else {  // unsigned below zeros; signed above them, from where a shift brings down the sign, too
-      const __m128i zero = _mm_setzero_si128();
-      __m128i low = isSigned ? zero : v, high = isSigned ? v : zero;
-      if constexpr (sizeof(Sample) == 1) v = _mm_unpacklo_epi8(low, high);
-      else v = _mm_unpacklo_epi16(low, high);
-      if constexpr (sizeof(T) == 4 * sizeof(Sample))
-        v = isSigned ? _mm_unpacklo_epi16(zero, v) : _mm_unpacklo_epi16(v, zero);
-      constexpr int shift = 8 * (sizeof(T) - sizeof(Sample));
-      if constexpr (!isSigned) return (V)v;
-      else if constexpr (sizeof(T) == 2) return (V)_mm_srai_epi16(v, shift);
-      else return (V)_mm_srai_epi32(v, shift);
-    }
+    return widen<V, Sample>(load<U8x16>(from));
   }
 }
 

@@ -1,0 +1,95 @@
+// Points, quadrangles and the affine maps between them.
+#pragma once
+#include <math.h>
+
+#include "core/vector.h"
+
+namespace qim::QIM_CLASS {
+
+struct Point {
+  double x, y;
+};
+inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
+
+// Positive when b points clockwise from a, with y running downwards.
+inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
+
+// The map from (x, y) to (a00 x + a01 y + a02, a10 x + a11 y + a12).
+struct AffineCoeffs {
+  double a00, a01, a02, a10, a11, a12;
+
+  Point operator()(Point p) const {
+    return {mulAdd(a00, p.x, mulAdd(a01, p.y, a02)), mulAdd(a10, p.x, mulAdd(a11, p.y, a12))};
+  }
+  bool finite() const { return isfinite(a00 + a01 + a02) && isfinite(a10 + a11 + a12); }
+
+  // Whether the map flattens the plane, or nearly.
+  bool singular() const {
+    constexpr double none = 1e-200, small = 1e-10;
+    const double down = a00 * a11, up = a01 * a10;
+    return fabs(down) > none ? fabs((down - up) / down) <= small : fabs(up) <= small;
+  }
+  AffineCoeffs inverse() const {
+    const double size = a00 * a11 - a01 * a10;
+    const double b00 = a11 / size, b01 = -a01 / size, b10 = -a10 / size, b11 = a00 / size;
+    return {b00, b01, -(b00 * a02 + b01 * a12), b10, b11, -(b10 * a02 + b11 * a12)};
+  }
+};
+
+// An inclusive rectangle of pixels.
+struct PixelBounds {
+  int64_t xMin, yMin, xMax, yMax;
+};
+inline PixelBounds boundsOf(const ImageRect& region) {
+  return {region.x, region.y, int64_t(region.x) + region.width - 1, int64_t(region.y) + region.height - 1};
+}
+
+// Four corners, one after the other around it.
+struct Quadrangle {
+  Point vertex[4];
+
+  double turnAt(int k) const { return cross(vertex[k] - vertex[(k + 3) % 4], vertex[(k + 1) % 4] - vertex[k]); }
+  bool clockwise() const { return turnAt(1) > 0; }
+  bool convex() const {  // and no corner is straight
+    const bool first = clockwise();
+    for (int k = 0; k < 4; k++)
+      if (!(first ? turnAt(k) > 0 : turnAt(k) < 0)) return false;
+    return true;
+  }
+  bool finite() const {
+    double sum = 0;
+    for (const Point& p : vertex) sum += fabs(p.x) + fabs(p.y);
+    return isfinite(sum);
+  }
+  bool within(const PixelBounds& r) const {
+    for (const Point& p : vertex)
+      if (!(p.x >= double(r.xMin) && p.x <= double(r.xMax) && p.y >= double(r.yMin) && p.y <= double(r.yMax)))
+        return false;
+    return true;
+  }
+};
+inline Quadrangle cornersOf(const PixelBounds& r) {
+  const double left = double(r.xMin), top = double(r.yMin), right = double(r.xMax), bottom = double(r.yMax);
+  return {{{left, top}, {right, top}, {right, bottom}, {left, bottom}}};
+}
+inline Quadrangle map(const AffineCoeffs& coeffs, const Quadrangle& q) {
+  return {{coeffs(q.vertex[0]), coeffs(q.vertex[1]), coeffs(q.vertex[2]), coeffs(q.vertex[3])}};
+}
+
+// The map that takes the first three corners of one quadrangle to those of another.
+inline AffineCoeffs affineCoeffsFromQuads(const Quadrangle& target, const Quadrangle& source) {
+  const Point from = source.vertex[2], to = target.vertex[2];
+  const Point u = source.vertex[1] - source.vertex[0], v = from - source.vertex[1];
+  const Point s = target.vertex[1] - target.vertex[0], t = to - target.vertex[1];
+  const double size = cross(u, v);
+  const double a00 = (v.y * s.x - u.y * t.x) / size, a01 = (u.x * t.x - v.x * s.x) / size;
+  const double a10 = (v.y * s.y - u.y * t.y) / size, a11 = (u.x * t.y - v.x * s.y) / size;
+  return {a00, a01, to.x - a00 * from.x - a01 * from.y, a10, a11, to.y - a10 * from.x - a11 * from.y};
+}
+
+// The map from a rectangle onto a quadrangle, or back.
+inline AffineCoeffs affineCoeffsFromRectQuad(const PixelBounds& rect, const Quadrangle& quad, bool back) {
+  return back ? affineCoeffsFromQuads(cornersOf(rect), quad) : affineCoeffsFromQuads(quad, cornersOf(rect));
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,95 @@
+// Which pixels of a region a quadrangle covers: those whose centres lie in it or on its edges.
+#pragma once
+#include "image/warp/affine.h"
+
+namespace qim::QIM_CLASS {
+
+// What is left of a quadrangle: two rectangles cut off at most eight corners and add as many.
+struct Polygon {
+  int count;
+  Point vertex[12];
+};
+
+// Keeps what lies beyond a column or row, which counts as inside: above it when side is 1, below when it is -1.
+template <double Point::*across, double Point::*along>
+inline Polygon clipAt(const Polygon& polygon, double line, int side) {
+  Polygon kept = {};
+  for (int i = 0; i < polygon.count; i++) {
+    const Point from = polygon.vertex[i ? i - 1 : polygon.count - 1], to = polygon.vertex[i];
+    const double before = (from.*across - line) * side, after = (to.*across - line) * side;
+    if ((before < 0 && after > 0) || (before > 0 && after < 0)) {
+      Point& crossing = kept.vertex[kept.count++];
+      crossing.*across = line;
+      crossing.*along = (line - from.*across) * (to.*along - from.*along) / (to.*across - from.*across) + from.*along;
+    }
+    if (after >= 0) kept.vertex[kept.count++] = to;
+  }
+  return kept;
+}
+inline Polygon clip(const Polygon& polygon, const PixelBounds& r) {
+  const auto left = clipAt<&Point::x, &Point::y>(polygon, double(r.xMin), 1);
+  const auto right = clipAt<&Point::x, &Point::y>(left, double(r.xMax), -1);
+  const auto top = clipAt<&Point::y, &Point::x>(right, double(r.yMin), 1);
+  return clipAt<&Point::y, &Point::x>(top, double(r.yMax), -1);
+}
+inline Polygon polygonOf(const Quadrangle& q) { return {4, {q.vertex[0], q.vertex[1], q.vertex[2], q.vertex[3]}}; }
+
+// The rows and columns of pixels that cross a polygon within a region: none where the last is less than the first.
+inline PixelBounds pixelsAcross(const Polygon& polygon) {
+  if (!polygon.count) return {0, 0, -1, -1};
+  Point least = polygon.vertex[0], greatest = least;
+  for (const Point& p : polygon.vertex) {
+    if (&p == polygon.vertex + polygon.count) break;
+    least = {min(p.x, least.x), min(p.y, least.y)};
+    greatest = {max(p.x, greatest.x), max(p.y, greatest.y)};
+  }
+  return {int64_t(ceil(least.x)), int64_t(ceil(least.y)), int64_t(floor(greatest.x)), int64_t(floor(greatest.y))};
+}
+
+// The first and the last of the pixels side by side; none when the last is less.
+struct Span {
+  int64_t first, last;
+};
+
+// The pixels of a region within one or two quadrangles, row by row.
+class Coverage {
+ public:
+  explicit Coverage(const PixelBounds& region) : xMin(double(region.xMin)), xMax(double(region.xMax)) {}
+
+  // Leaves out what isn't in the quadrangle. Edges that go up are on the left when its corners run clockwise.
+  void keep(const Quadrangle& q, bool clockwise) {
+    double least = q.vertex[0].x, greatest = least;
+    for (int k = 0; k < 4; k++) {
+      const Point from = q.vertex[k], way = q.vertex[(k + 1) % 4] - from;
+      least = min(least, from.x);
+      greatest = max(greatest, from.x);
+      if (way.y == 0) continue;
+      const Edge edge = {from, way.x / way.y};
+      if ((way.y < 0) == clockwise) left[lefts++] = edge;
+      else right[rights++] = edge;
+    }
+    xMin = max(least - tolerance, xMin);  // all that limits a quadrangle without height
+    xMax = min(greatest + tolerance, xMax);
+  }
+
+  Span row(int64_t y) const {
+    double first = xMin, last = xMax;
+    for (int i = 0; i < lefts; i++) first = max(left[i].at(double(y)) - tolerance, first);
+    for (int i = 0; i < rights; i++) last = min(right[i].at(double(y)) + tolerance, last);
+    if (!(first <= last)) return {0, -1};
+    return {int64_t(ceil(first)), int64_t(floor(last))};
+  }
+
+ private:
+  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
+  struct Edge {
+    Point from;
+    double slope;
+    double at(double y) const { return mulAdd(y - from.y, slope, from.x); }
+  };
+  double xMin, xMax;
+  int lefts = 0, rights = 0;
+  Edge left[8], right[8];
+};
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,55 @@
+// What can be done with the pixels of each type and layout.
+#pragma once
+#include "image/warp/groups.h"
+#include "image/warp/right_angles.h"
+#include "image/warp/smooth_edge.h"
+
+namespace qim::QIM_CLASS {
+
+using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile);
+
+template <class T, PixelLayout layout, WarpInterpolation how>
+void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
+  if constexpr ((layout == C1 && sizeof(T) == 1) || (std::is_same_v<T, float> && (layout == C1 || layout == C3)))
+    warpTileInGroups<T, layout, how>(src, toSource, tile);
+  else
+    for (int i = 0; i < tile.rows; i++)
+      for (int64_t k = tile.span[i].first; k <= tile.span[i].last; k++)
+        warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}),
+                                  tile.dst + i * tile.dstStep + k * PixelOf<T, layout>::bytes);
+}
+
+struct PixelFormat {
+  int planes;                // 0 when the channels of a pixel lie together
+  int pixelBytes, channels;  // in each plane; channels are those written
+  WarpAffineKernel warp[4];  // by WarpInterpolation
+  TurnSamples transpose, reverse;
+  BlendSamples blend;
+};
+template <class T, PixelLayout layout>
+constexpr PixelFormat formatOf = {
+    layout == P3   ? 3
+    : layout == P4 ? 4
+                   : 0,
+    PixelOf<T, layout>::bytes,
+    PixelOf<T, layout>::channels,
+    {warpTile<T, layout, Nearest>, warpTile<T, layout, Linear>, warpTile<T, layout, Cubic>,
+     warpTile<T, layout, CatmullRom>},
+    transposeSamples<T, layout>,
+    reverseSamples<T, layout>,
+    blendSamples<T>,
+};
+
+// All of them: a channel code is 8 times the type, and the layout. The exports name theirs, so that the library
+// holds no others.
+struct WarpAffineKernelTable {
+  PixelFormat format[4][6];
+  constexpr const PixelFormat& operator[](int code) const { return format[code >> 3][code & 7]; }
+};
+#define QIM_FORMATS(T) \
+  { formatOf<T, C1>, formatOf<T, C3>, formatOf<T, AC4>, formatOf<T, P3>, formatOf<T, C4>, formatOf<T, P4> }
+constexpr WarpAffineKernelTable warpAffineKernelTable = {
+    {QIM_FORMATS(uint8_t), QIM_FORMATS(float), QIM_FORMATS(uint16_t), QIM_FORMATS(double)}};
+#undef QIM_FORMATS
+
+}  // namespace qim::QIM_CLASS

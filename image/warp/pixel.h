@@ -1,0 +1,146 @@
+// One pixel at any point of an image: every type, layout and interpolation.
+#pragma once
+#include "image/warp/affine.h"
+
+namespace qim::QIM_CLASS {
+
+// Interpolations by their place in a table: their number in a call is twice that, but 1 for the first.
+enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
+
+enum PixelLayout { C1, C3, AC4, P3, C4, P4 };  // AC4: the destination's fourth channel, alpha, is left alone
+
+template <class T, PixelLayout layout>
+struct PixelOf {
+  static constexpr bool planar = layout == P3 || layout == P4;
+  static constexpr int channels = layout == C1 || planar ? 1 : layout == C4 ? 4 : 3;  // those written, in each plane
+  static constexpr int bytes = (layout == AC4 ? 4 : channels) * sizeof(T);
+};
+
+// The image that is read, or one of its planes.
+struct WarpSource {
+  const uint8_t* pixels;
+  ptrdiff_t step;
+  int64_t lastX, lastY;
+};
+
+// Weights are floating-point numbers, or integers of which this one stands for 1.
+constexpr int32_t fixedOne = 16384;
+template <class T, PixelLayout layout, WarpInterpolation how>
+using WeightOf = std::conditional_t<
+    sizeof(T) == 8, double,
+    std::conditional_t<sizeof(T) == 1 && (how == Cubic || (how == Linear && layout != C1)), int32_t, float>>;
+
+// The cubic through four points, one apart, at t beyond the second. V is a Real or a vector of them.
+template <class Real, class V>
+QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
+  const V square = t * t, half = t * Real(0.5), sixth = t * Real(1.0 / 6);
+  weight[0] = mulAdd(Real(0.5) - sixth, square, t * Real(-1.0 / 3));
+  weight[1] = (half - Real(1)) * (square - Real(1));
+  weight[2] = mulAdd(half, t - square, t);
+  weight[3] = (square - Real(1)) * sixth;
+}
+// The cubic whose slope at each point is that of the line between its neighbours.
+template <class Real, class V>
+QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
+  const V half = t * Real(0.5), square = t * half, part = square - half;
+  weight[3] = part * t;
+  weight[0] = part - weight[3];
+  weight[1] = mulAdd(t * Real(3) - Real(5), square, V{} + Real(1));
+  weight[2] = mulAdd(Real(4) - t * Real(3), square, half);
+}
+
+// The first cubic's weights in integers, for every 512th of a pixel from the first point to the fourth.
+struct LagrangeTable {
+  static constexpr int perPixel = 512, count = 3 * perPixel + 1;
+  int16_t at[count][4];
+};
+constexpr LagrangeTable makeLagrangeTable() {
+  LagrangeTable weights = {};
+  constexpr int64_t n = LagrangeTable::perPixel;
+  const auto divide = [](int64_t a, int64_t b) { return int16_t((2 * a + (a < 0 ? -b : b)) / (2 * b)); };  // to nearest
+  for (int64_t k = 0; k <= 3 * n; k++) {
+    const int64_t outer = divide((n - k) * (k - 2 * n) * (k - 3 * n) * fixedOne, 6 * n * n * n);
+    const int64_t inner = divide(k * (k - 2 * n) * (k - 3 * n) * fixedOne, 2 * n * n * n);
+    weights.at[k][0] = weights.at[3 * n - k][3] = int16_t(outer);
+    weights.at[k][1] = weights.at[3 * n - k][2] = int16_t(inner);
+  }
+  return weights;
+}
+constexpr LagrangeTable lagrangeTable = makeLagrangeTable();
+
+// The pixels of a row or column that make up a value, and their shares.
+template <int n, class Weight>
+struct Taps {
+  static constexpr int count = n;
+  int64_t at[n];
+  Weight weight[n];
+};
+
+// What lies beyond the image counts as its border. It has as many pixels as taps; for CatmullRom, one is enough.
+template <WarpInterpolation how, class Weight>
+inline auto taps(double position, int64_t last) {
+  constexpr bool fixed = std::is_integral_v<Weight>;
+  position = max(min(position, double(last)), 0.0);
+  if constexpr (how == Nearest) {
+    return Taps<1, Weight>{{int64_t(position + 0.5)}, {1}};
+  } else if constexpr (how == Linear) {
+    const int64_t first = min(int64_t(position), last - 1);
+    Weight part;
+    if constexpr (fixed) part = Weight(lrint((position - double(first)) * fixedOne));
+    else part = Weight(position - double(first));
+    return Taps<2, Weight>{{first, first + 1}, {(fixed ? fixedOne : 1) - part, part}};
+  } else if constexpr (how == Cubic) {
+    const int64_t first = max(min(int64_t(position) - 1, last - 3), int64_t(0));
+    Taps<4, Weight> taps = {{first, first + 1, first + 2, first + 3}, {}};
+    const double part = position - double(first);
+    if constexpr (fixed)
+      for (int i = 0; i < 4; i++) taps.weight[i] = lagrangeTable.at[lrint(part * LagrangeTable::perPixel)][i];
+    else lagrangeWeights<Weight>(Weight(part - 1), taps.weight);
+    return taps;
+  } else {
+    const int64_t second = int64_t(position);
+    Taps<4, Weight> taps;
+    for (int i = 0; i < 4; i++) taps.at[i] = max(min(second + i - 1, last), int64_t(0));
+    catmullRomWeights<Weight>(Weight(position - double(second)), taps.weight);
+    return taps;
+  }
+}
+
+// A sum of weighted samples as a sample.
+template <class T, class Weight>
+inline T warpedSample(Weight sum, bool halvesUp) {
+  constexpr Weight most = Weight(T(-1));
+  if constexpr (std::is_floating_point_v<T>) return sum;
+  else if constexpr (std::is_integral_v<Weight>) return T(max(min((sum + (1 << 19)) >> 20, most), 0));
+  else {
+    sum = max(min(sum, most), Weight(0));
+    return T(halvesUp ? int32_t(sum + Weight(0.5)) : int32_t(lrintf(sum)));
+  }
+}
+
+template <class T, PixelLayout layout, WarpInterpolation how>
+inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
+  using Weight = WeightOf<T, layout, how>;
+  using P = PixelOf<T, layout>;
+  const auto across = taps<how, Weight>(at.x, src.lastX), down = taps<how, Weight>(at.y, src.lastY);
+  if constexpr (how == Nearest) {
+    memcpy(dst, src.pixels + down.at[0] * src.step + across.at[0] * P::bytes, P::channels * sizeof(T));
+    return;
+  }
+  constexpr int n = decltype(across)::count;
+  const bool border = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
+  const bool halvesUp = how == CatmullRom ? border || level == SSE3 : how == Linear && sizeof(T) == 1;
+  for (int channel = 0; channel < P::channels; channel++) {
+    Weight sum = 0;
+    for (int j = 0; j < n; j++) {
+      const uint8_t* const row = src.pixels + down.at[j] * src.step + channel * sizeof(T);
+      Weight part = 0;
+      for (int i = 0; i < n; i++) part += across.weight[i] * Weight(load<T>(row + across.at[i] * P::bytes));
+      if constexpr (std::is_integral_v<Weight>) part >>= 8;
+      sum += part * down.weight[j];
+    }
+    store(dst + channel * sizeof(T), warpedSample<T>(sum, halvesUp));
+  }
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,183 @@
+// Images warped by an affine map: given as the map, as its inverse or as two quadrangles.
+#pragma once
+#include "image/warp/coverage.h"
+#include "image/warp/formats.h"
+
+namespace qim::QIM_CLASS {
+
+// What a warp reads and writes. An image is a pointer to its first pixel; one in planes is a pointer to the pointers
+// to the first pixel of each. The regions lie in them.
+struct WarpImages {
+  const void* src;
+  ImageSize srcSize;
+  int32_t srcStep;
+  ImageRect srcRegion;
+  void* dst;
+  int32_t dstStep;
+  ImageRect dstRegion;
+
+  static uint8_t* plane(const void* image, const PixelFormat& format, int k) {
+    if (!format.planes) return const_cast<uint8_t*>(static_cast<const uint8_t*>(image));
+    return load<uint8_t*>(static_cast<const uint8_t*>(image) + k * sizeof(uint8_t*));
+  }
+
+  StatusCode check() const {
+    const auto invalid = [](const ImageRect& r) { return r.x < 0 || r.y < 0 || r.width <= 0 || r.height <= 0; };
+    if (!src || !dst) return qimStsNullPtrErr;
+    if (srcSize.width <= 0 || srcSize.height <= 0 || invalid(srcRegion) || invalid(dstRegion)) return qimStsSizeErr;
+    return qimStsNoErr;
+  }
+  StatusCode checkPlanes(const PixelFormat& format) const {
+    for (int k = 0; k < format.planes; k++)
+      if (!plane(src, format, k) || !plane(dst, format, k)) return qimStsNullPtrErr;
+    return qimStsNoErr;
+  }
+  // Cuts off what the source's region has beyond its image.
+  StatusCode narrowSource() {
+    if (srcRegion.x >= srcSize.width || srcRegion.y >= srcSize.height) return qimStsWrongIntersectROI;
+    srcRegion.width = min(srcRegion.width, srcSize.width - srcRegion.x);
+    srcRegion.height = min(srcRegion.height, srcSize.height - srcRegion.y);
+    return qimStsNoErr;
+  }
+};
+
+// An interpolation as callers name it, without the request for smooth edges.
+inline bool isInterpolation(int32_t interpolation, bool withCatmullRom) {
+  const int32_t how = interpolation & INT32_MAX;
+  return how == warpInterpNearest || how == warpInterpLinear || how == warpInterpCubic ||
+         (withCatmullRom && how == warpInterpCatmullRom);
+}
+// Images with too few pixels for one get the next simpler.
+inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size) {
+  const auto how = WarpInterpolation((interpolation & INT32_MAX) / 2);
+  const int32_t side = min(size.width, size.height);
+  if (how == CatmullRom && side > 1) return how;
+  return side == 1 ? Nearest : how == Cubic && side < 4 ? Linear : how;
+}
+
+// Fills the covered pixels from the top row to the bottom one, tile by tile: what a tile needs of the source stays in
+// the first caches.
+inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
+                 int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
+  const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
+  // Smaller images stay in the caches, or come into them in time.
+  constexpr int64_t small = 2 << 20;
+  const bool fetches = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
+  const WarpAhead ahead(toSource, format.pixelBytes);
+  for (; top <= bottom; top += WarpTile::height) {
+    const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
+    Span span[WarpTile::height], all = {INT64_MAX, -1};
+    for (int i = 0; i < rows; i++) {
+      span[i] = coverage.row(top + i);
+      if (span[i].last < span[i].first) continue;
+      all = {min(all.first, span[i].first), max(all.last, span[i].last)};
+    }
+    for (int k = 0; k < max(format.planes, 1); k++) {
+      const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
+                              images.srcSize.height - 1};
+      uint8_t* const dst = images.plane(images.dst, format, k) + top * images.dstStep;
+      for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
+        WarpTile tile = {dst,
+                         images.dstStep,
+                         top,
+                         rows,
+                         {},
+                         fetches ? &ahead : nullptr,
+                         toSource({double(left + WarpTile::width), double(top)})};
+        for (int i = 0; i < rows; i++)
+          tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
+        kernel(src, toSource, tile);
+      }
+    }
+  }
+}
+
+inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const Quadrangle& q, bool clockwise) {
+  for (int k = 0; k < max(format.planes, 1); k++) {
+    uint8_t* const dst = images.plane(images.dst, format, k);
+    const auto at = [&](Point p) { return dst + int64_t(p.y) * images.dstStep + int64_t(p.x) * format.pixelBytes; };
+    forEachCrossing(q, clockwise, boundsOf(images.dstRegion), [&](Point outer, double share, Point inner, double rest) {
+      format.blend(at(outer), share, at(inner), rest, format.channels);
+    });
+  }
+}
+
+// What all three drivers check first.
+inline StatusCode checkWarp(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
+                            bool withCatmullRom) {
+  if (const StatusCode status = images.check()) return status;
+  if (!isInterpolation(interpolation, withCatmullRom)) return qimStsInterpolationErr;
+  return images.checkPlanes(format);
+}
+
+// Warps the source's region, which lies in its image.
+inline StatusCode warpRegion(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
+                             const AffineCoeffs& toDestination, const AffineCoeffs& toSource, bool smooth) {
+  if (!toDestination.finite() || !toSource.finite()) return qimStsWrongIntersectQuad;
+  const Quadrangle target = map(toDestination, cornersOf(boundsOf(images.srcRegion)));
+  if (!target.convex()) return qimStsCoeffErr;
+  const PixelBounds region = boundsOf(images.dstRegion), crossed = pixelsAcross(clip(polygonOf(target), region));
+  if (crossed.xMax < crossed.xMin || crossed.yMax < crossed.yMin) return qimStsWrongIntersectQuad;
+  Coverage coverage(region);
+  coverage.keep(target, target.clockwise());
+  warp(images, format, interpolation, coverage, crossed.yMin, crossed.yMax, toSource);
+  if (smooth) smoothEdges(images, format, target, target.clockwise());
+  return qimStsNoErr;
+}
+
+// Warps by a map from source to destination.
+inline StatusCode qimiWarpAffineFwdGeneric(WarpImages& images, const PixelFormat& format, const AffineCoeffs& coeffs,
+                                           int32_t interpolation) {
+  if (const StatusCode status = checkWarp(images, format, interpolation, true)) return status;
+  if (coeffs.singular()) return qimStsCoeffErr;
+  if (const StatusCode status = images.narrowSource()) return status;
+  if (images.srcRegion.width < 2 || images.srcRegion.height < 2) return qimStsRectErr;
+  return warpRegion(images, format, interpolation, coeffs, coeffs.inverse(), interpolation & warpInterpSmoothEdgeFlag);
+}
+
+// Warps by a map from destination to source. Edges stay as they are.
+inline StatusCode qimiWarpAffineBackGeneric(WarpImages& images, const PixelFormat& format, const AffineCoeffs& coeffs,
+                                            int32_t interpolation) {
+  if (const StatusCode status = checkWarp(images, format, interpolation, false)) return status;
+  if (coeffs.singular()) return qimStsCoeffErr;
+  if (const StatusCode status = images.narrowSource()) return status;
+  return warpRegion(images, format, interpolation, coeffs.inverse(), coeffs, false);
+}
+
+// Warps what lies in one quadrangle and in the source's region to where the map between the first three corners of
+// both quadrangles takes it. When it takes the fourth elsewhere, the status says so.
+inline StatusCode qimiWarpQuadGeneric(WarpImages& images, const PixelFormat& format, const Quadrangle& srcQuad,
+                                      const Quadrangle& dstQuad, int32_t interpolation) {
+  if (const StatusCode status = checkWarp(images, format, interpolation, false)) return status;
+  if (!srcQuad.finite() || !dstQuad.finite()) return qimStsWrongIntersectQuad;
+  if (!srcQuad.convex() || !dstQuad.convex()) return qimStsQuadErr;
+  const AffineCoeffs toDestination = affineCoeffsFromQuads(dstQuad, srcQuad);
+  const AffineCoeffs toSource = affineCoeffsFromQuads(srcQuad, dstQuad);
+  if (!toDestination.finite() || !toSource.finite()) return qimStsWrongIntersectQuad;
+
+  const auto agree = [](double expected, double given) {
+    return fabs(expected) > 1e-200 ? fabs((expected - given) / expected) <= 1e-10 : fabs(given) <= 1e-10;
+  };
+  const Point fourth = toDestination(srcQuad.vertex[3]), given = dstQuad.vertex[3];
+  const bool asGiven = agree(fourth.x, given.x) && agree(fourth.y, given.y);
+  const Quadrangle target = {{dstQuad.vertex[0], dstQuad.vertex[1], dstQuad.vertex[2], fourth}};
+  if (const StatusCode status = images.narrowSource()) return status;
+
+  const PixelBounds srcRegion = boundsOf(images.srcRegion), dstRegion = boundsOf(images.dstRegion);
+  const bool inside = srcQuad.within(srcRegion);
+  Coverage coverage(dstRegion);
+  coverage.keep(target, dstQuad.clockwise());
+  Polygon polygon = polygonOf(target);
+  if (!inside) {
+    polygon = clip(polygonOf(srcQuad), srcRegion);
+    for (Point& p : polygon.vertex) p = toDestination(p);
+    coverage.keep(map(toDestination, cornersOf(srcRegion)), srcQuad.clockwise() == dstQuad.clockwise());
+  }
+  const PixelBounds crossed = pixelsAcross(clip(polygon, dstRegion));
+  if (crossed.xMax < crossed.xMin || crossed.yMax < crossed.yMin) return qimStsWrongIntersectQuad;
+  warp(images, format, interpolation, coverage, crossed.yMin, crossed.yMax, toSource);
+  if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, target, dstQuad.clockwise());
+  return asGiven ? qimStsNoErr : qimStsAffineQuadChanged;
+}
+
+}  // namespace qim::QIM_CLASS

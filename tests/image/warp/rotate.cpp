@@ -1,0 +1,176 @@
+#include "image/warp/rotate.h"
+
+#include "tests/image/warp/reference.h"
+
+namespace qim::QIM_CLASS {
+
+template <class T>
+using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
+                              int32_t);
+
+// The map from destination to source of a rotation and a shift.
+static AffineCoeffs rotatedBack(double degrees, Point shift) {
+  const bool exact = remainder(degrees, 90) == 0;
+  const auto rounded = [exact](double x) { return exact ? floor(x + 0.5) : x; };
+  const double c = rounded(cos(degrees * M_PI / 180)), s = rounded(sin(degrees * M_PI / 180));
+  return {c, -s, s * shift.y - c * shift.x, s, c, -s * shift.x - c * shift.y};
+}
+
+constexpr int interpolations[] = {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom};
+
+template <class T, PixelLayout layout>
+static void expectRotation(Rotate<T> function, Warp warp, const Layout& where, double degrees, Point shift) {
+  warp.toSource = rotatedBack(degrees, shift);
+  for (int interpolation : interpolations) {
+    SCOPED_TRACE(std::to_string(degrees) + " degrees, interpolation " + std::to_string(interpolation));
+    warp.interpolation = interpolation;
+    expectWarp<T, layout>(warp, where, [&](const WarpImages& i) {
+      return function(static_cast<const T*>(i.src), i.srcSize, i.srcStep, i.srcRegion, static_cast<T*>(i.dst),
+                      i.dstStep, i.dstRegion, degrees, shift.x, shift.y, interpolation);
+    });
+  }
+}
+
+// Turns about a center that leaves the shift in the middle of the destination.
+static StatusCode rotateByShift_32f_C1R(const float* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion,
+                                        float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xShift,
+                                        double yShift, int32_t interpolation) {
+  // The center c of a rotation R about it has the shift c - R c.
+  const AffineCoeffs r = rotatedBack(angle, {0, 0}).inverse();
+  const Point center = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
+  return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, center.x, center.y,
+                                  interpolation);
+}
+
+TEST(Rotate, FillsWhatTheRegionCovers) {
+  const Layout layouts[] = {{0, false, 0, false}, {5, true, 0, true}, {7, false, 0, true}};
+  const struct {
+    ImageSize src;
+    ImageRect srcRegion;
+    ImageSize dst;
+    ImageRect dstRegion;
+    double degrees;
+    Point shift;
+  } cases[] = {
+      {{60, 40}, {0, 0, 60, 40}, {80, 70}, {0, 0, 80, 70}, 17, {3, 20.5}},
+      {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -133, {60, 20}},
+      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},         // the region ends with the image
+      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},  // several tiles
+      {{300, 9}, {0, 0, 300, 9}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},
+      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 200, {5.25, 3}},
+      {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},
+      {{40, 30}, {0, 0, 40, 30}, {50, 50}, {0, 0, 50, 50}, 90, {0.25, 45.5}},
+  };
+  for (const auto& c : cases)
+    for (const Layout& layout : layouts) {
+      const Warp warp = {c.src, c.srcRegion, c.dst, c.dstRegion, {}, 0};
+      expectRotation<uint8_t, C1>(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
+      expectRotation<float, C3>(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
+      if (c.degrees != 720) expectRotation<float, C1>(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
+      if (HasFailure()) return;
+    }
+}
+
+// Right angles of every format, with a region of the destination that cuts off a part.
+template <class T, PixelLayout layout>
+static void copiesByRightAngles() {
+  const auto sizes = {ImageSize{1, 1}, {3, 2}, {33, 70}, {130, 40}};
+  for (const ImageSize& size : sizes)
+    for (int quarter : {1, 2, 3, -1})
+      for (const Layout& where : {Layout{0, false, 0, false}, Layout{3, true, 0, true}}) {
+        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
+                     std::to_string(quarter) + ", type " + std::to_string(sizeof(T)) + ", layout " +
+                     std::to_string(layout));
+        const int side = size.width + size.height, middle = side / 2;
+        const int cut = size.width > 3;
+        expectWarp<T, layout>({size,
+                               {cut, 0, size.width, size.height},
+                               {side, side},
+                               {cut, 0, side - 2 * cut, side},
+                               rotatedBack(quarter * 90, {double(middle), double(middle)}),
+                               warpInterpNearest},
+                              where, [&](const WarpImages& images) {
+                                return qimiRotateGeneric(images, formatByCode<T, layout>(), quarter * 90, middle,
+                                                         middle, 3);
+                              });
+      }
+}
+template <class T>
+static void copiesByRightAngles() {
+  copiesByRightAngles<T, C1>();
+  copiesByRightAngles<T, C3>();
+  copiesByRightAngles<T, AC4>();
+  copiesByRightAngles<T, P3>();
+  copiesByRightAngles<T, C4>();
+  copiesByRightAngles<T, P4>();
+}
+TEST(Rotate, CopiesByRightAngles) {
+  copiesByRightAngles<uint8_t>();
+  copiesByRightAngles<uint16_t>();
+  copiesByRightAngles<float>();
+  copiesByRightAngles<double>();
+}
+
+TEST(Rotate, ChecksItsArguments) {
+  const double nan = NAN, infinite = INFINITY;
+  uint8_t image[100] = {}, out[100] = {};
+  const ImageRect all = {0, 0, 10, 10};
+  const struct {
+    const uint8_t* src;
+    uint8_t* dst;
+    ImageSize size;
+    ImageRect srcRegion, dstRegion;
+    double angle, xShift, yShift;
+    int interpolation;
+    StatusCode status;
+  } cases[] = {
+      {nullptr, nullptr, {0, 0}, all, all, nan, 0, 0, 1, qimStsOutOfRangeErr},
+      {nullptr, nullptr, {0, 0}, all, all, -infinite, 0, 0, 1, qimStsOutOfRangeErr},
+      // right angles
+      {image, nullptr, {0, 0}, all, all, 90, 0, 0, 1, qimStsNullPtrErr},
+      {image, out, {0, 10}, all, all, 90, 0, 0, 1, qimStsSizeErr},
+      {image, out, {10, 10}, {10, 0, 1, 1}, {0, 0, 1, 0}, 90, 0, 0, 1, qimStsSizeErr},
+      {image, out, {10, 10}, {10, 0, 1, 1}, all, 90, 0, 0, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, all, all, 180, 0, -1, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, all, all, 180, 1e30, 9, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, all, all, 270, infinite, 9, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, all, all, 270, 9, 0, 3, qimStsNoErr},
+      // all others
+      {nullptr, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsNullPtrErr},
+      {image, out, {10, 10}, {0, -1, 1, 1}, all, 30, 0, 0, 3, qimStsSizeErr},
+      {image, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsInterpolationErr},
+      {image, out, {10, 10}, all, all, 30, 0, 0, 3 | warpInterpSmoothEdgeFlag, qimStsInterpolationErr},
+      {image, out, {10, 10}, {0, 10, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, {9, 0, 5, 5}, all, 30, 0, 0, 1, qimStsRectErr},
+      {image, out, {10, 10}, {9, 0, 5, 5}, all, 180.00000000001, 9, 9, 1, qimStsRectErr},
+      {image, out, {10, 10}, all, all, 30, -40, 0, 1, qimStsWrongIntersectQuad},
+      {image, out, {10, 10}, all, all, 30, nan, 0, 1, qimStsWrongIntersectQuad},
+      {image, out, {10, 10}, all, all, 90, 0.5, infinite, 1, qimStsWrongIntersectQuad},
+      {image, out, {10, 10}, all, all, 30, 0, 0, 2 | warpInterpSmoothEdgeFlag, qimStsNoErr},
+  };
+  for (const auto& c : cases)
+    EXPECT_EQ(qimiRotate_8u_C1R(c.src, c.size, 10, c.srcRegion, c.dst, 10, c.dstRegion, c.angle, c.xShift, c.yShift,
+                                c.interpolation),
+              c.status)
+        << "case " << &c - cases;
+}
+
+TEST(Rotate, AddsTheShiftAboutACenter) {
+  const struct {
+    double angle, x, y;
+  } cases[] = {{0, 0, 0}, {90, -10, 30}, {-90, 30, 10}, {450, -10, 30}, {180, 20, 40}, {360, 0, 0}, {-1e-17, 0, 0}};
+  for (const auto& c : cases) {
+    double x = 100, y = 200;
+    EXPECT_EQ(qimiAddRotateShift(10, 20, c.angle, &x, &y), qimStsNoErr);
+    EXPECT_EQ(x, 100 + c.x) << c.angle;
+    EXPECT_EQ(y, 200 + c.y) << c.angle;
+  }
+  double x = 1, y = 1;
+  EXPECT_EQ(qimiAddRotateShift(10, 20, 30, &x, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(x, 1);
+  qimiAddRotateShift(10, 20, 30, &x, &y);
+  EXPECT_NEAR(x, 1 + 10 - 10 * cos(M_PI / 6) - 20 * 0.5, 1e-12);
+  EXPECT_NEAR(y, 1 + 20 - 20 * cos(M_PI / 6) + 10 * 0.5, 1e-12);
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,178 @@
+#include "image/warp/warp.h"
+
+#include "tests/image/warp/reference.h"
+
+namespace qim::QIM_CLASS {
+
+constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, true};
+
+// All three drivers with every format and interpolation: a map that turns, stretches and mirrors.
+template <class T, PixelLayout layout>
+static void warps() {
+  const AffineCoeffs toSource = {0.7, -0.55, 9.25, -0.4, -0.9, 33.5};
+  const Quadrangle corners = cornersOf({0, 0, 36, 29});
+  const PixelFormat& format = formatByCode<T, layout>();
+  Warp warp = {{37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
+  for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom}) {
+    SCOPED_TRACE("type " + std::to_string(sizeof(T)) + ", layout " + std::to_string(layout) + ", interpolation " +
+                 std::to_string(interpolation));
+    warp.interpolation = interpolation;
+    expectWarp<T, layout>(warp, upwards, [&](WarpImages images) {
+      return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), interpolation);
+    });
+    if (interpolation == warpInterpCatmullRom) continue;
+    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
+      return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
+    });
+    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
+      return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), interpolation);
+    });
+  }
+}
+template <class T>
+static void warpsEveryLayout() {
+  warps<T, C1>();
+  warps<T, C3>();
+  warps<T, AC4>();
+  warps<T, P3>();
+  warps<T, C4>();
+  warps<T, P4>();
+}
+TEST(Warp, WarpsEveryFormat) {
+  warpsEveryLayout<uint8_t>();
+  warpsEveryLayout<uint16_t>();
+  warpsEveryLayout<float>();
+  warpsEveryLayout<double>();
+}
+
+// What the source's region cuts off a quadrangle isn't warped.
+TEST(Warp, WarpsBetweenQuadrangles) {
+  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 2};
+  const struct {
+    AffineCoeffs map;
+    ImageRect region;
+    Quadrangle corners;
+  } cases[] = {
+      {mirrored, {3, 0, 30, 29}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}},
+      {mirrored, {3, 0, 30, 29}, {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}}},
+      {moved, {5, 7, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}},
+  };
+  for (const auto& c : cases)
+    expectWarp<float, C3>({{37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
+                          upwards, [&](WarpImages images) {
+                            return qimiWarpQuadGeneric(images, formatOf<float, C3>, c.corners, map(c.map, c.corners),
+                                                       warpInterpLinear);
+                          });
+}
+
+// A map that shrinks or stretches by far more than an image.
+TEST(Warp, TakesExtremeMaps) {
+  for (double factor : {1e-12, 1e-6, 1e6, 1e12}) {
+    const Warp warp = {{37, 30}, {0, 0, 37, 30}, {50, 40}, {0, 0, 50, 40}, {factor, 0, 7.25, 0, factor, 8.5}, 0};
+    for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
+      Warp w = warp;
+      w.interpolation = interpolation;
+      expectWarp<uint8_t, C1>(w, plain, [&](WarpImages images) {
+        return qimiWarpAffineBackGeneric(images, formatOf<uint8_t, C1>, w.toSource, interpolation);
+      });
+    }
+  }
+}
+
+TEST(Warp, ChecksItsArguments) {
+  uint8_t image[100] = {}, out[100] = {};
+  const AffineCoeffs identity = {1, 0, 0, 0, 1, 0};
+  const ImageRect all = {0, 0, 10, 10};
+  const struct {
+    ImageRect srcRegion, dstRegion;
+    AffineCoeffs coeffs;
+    int interpolation;
+    StatusCode forward, back;
+  } cases[] = {
+      {all, all, identity, 6, qimStsNoErr, qimStsInterpolationErr},
+      {all, all, identity, 0, qimStsInterpolationErr, qimStsInterpolationErr},
+      {all, all, {1, 1, 0, 1, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {all, all, {0, 1, 0, -1, 0, 9}, 1, qimStsNoErr, qimStsNoErr},
+      {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
+      {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
+      {all, all, {1, 0, NAN, 0, 1, 0}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},
+      {all, all, {1, 0, 20, 0, 1, 0}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},
+      {all, {0, 0, 1, 1}, {1, 0, -9, 0, 1, -9}, 1, qimStsNoErr, qimStsWrongIntersectQuad},  // a corner touches
+      {{0, 0, 10, 2}, all, {1, 0, 0, 0, 0.5, 2.2}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},  // between
+                                                                                                            // two rows
+  };
+  for (const auto& c : cases) {
+    WarpImages images = {image, {10, 10}, 10, c.srcRegion, out, 10, c.dstRegion}, same = images;
+    EXPECT_EQ(qimiWarpAffineFwdGeneric(images, formatOf<uint8_t, C1>, c.coeffs, c.interpolation), c.forward)
+        << "case " << &c - cases;
+    EXPECT_EQ(qimiWarpAffineBackGeneric(same, formatOf<uint8_t, C1>, c.coeffs, c.interpolation), c.back)
+        << "case " << &c - cases;
+  }
+  const Quadrangle square = cornersOf({1, 1, 6, 6}), crossed = {{{1, 1}, {6, 6}, {6, 1}, {1, 6}}};
+  const auto warpQuads = [&](const Quadrangle& from, const Quadrangle& to, int interpolation) {
+    WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
+    return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
+  };
+  EXPECT_EQ(warpQuads(square, square, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
+  EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
+  EXPECT_EQ(warpQuads(crossed, square, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(square, crossed, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
+  EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
+  EXPECT_EQ(warpQuads(cornersOf({11, 1, 16, 6}), square, 1), qimStsWrongIntersectQuad);
+  EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, INFINITY}, {1, 7}}}, 1), qimStsWrongIntersectQuad);
+}
+
+TEST(Warp, FindsMapsBetweenQuadrangles) {
+  const AffineCoeffs map = {1.5, -0.25, 3, 0.75, 2, -7};
+  const PixelBounds rect = {2, 3, 12, 9};
+  const Quadrangle target = qim::QIM_CLASS::map(map, cornersOf(rect));
+  const auto expectMap = [](const AffineCoeffs& actual, const AffineCoeffs& expected) {
+    for (const Point& p : {Point{0, 0}, Point{1, 0}, Point{0, 1}}) {
+      EXPECT_NEAR(actual(p).x, expected(p).x, 1e-12);
+      EXPECT_NEAR(actual(p).y, expected(p).y, 1e-12);
+    }
+  };
+  expectMap(affineCoeffsFromRectQuad(rect, target, false), map);
+  expectMap(affineCoeffsFromRectQuad(rect, target, true), map.inverse());
+  expectMap(affineCoeffsFromQuads(target, cornersOf(rect)), map);
+}
+
+// A white square by 30 degrees on black: outside of an edge, pixels are as bright as they are near.
+template <PixelLayout layout>
+static void softensSlantedEdges() {
+  using P = PixelOf<uint8_t, layout>;
+  constexpr int side = 60, white = 200, alpha = 7;
+  std::vector<uint8_t> src(side * side * P::bytes, white), dst(side * side * P::bytes);
+  if (layout == AC4)
+    for (int i = 3; i < int(dst.size()); i += 4) dst[i] = alpha;
+  const double c = cos(M_PI / 6), s = 0.5, last = 29;
+  const AffineCoeffs turn = {c, s, 10, -s, c, 25};
+  const ImageRect all = {0, 0, side, side};
+  WarpImages images = {src.data(),      {side, side}, side * P::bytes, {0, 0, int(last) + 1, int(last) + 1}, dst.data(),
+                       side * P::bytes, all};
+  ASSERT_EQ(qimiWarpAffineFwdGeneric(images, formatOf<uint8_t, layout>, turn, 1 | warpInterpSmoothEdgeFlag),
+            qimStsNoErr);
+  int softened = 0;
+  for (int y = 0; y < side; y++)
+    for (int x = 0; x < side; x++) {
+      const Point at = turn.inverse()({double(x), double(y)});
+      const double beyondX = std::max(-at.x, at.x - last), beyondY = std::max(-at.y, at.y - last);
+      if (fabs(beyondX) < 2 && fabs(beyondY) < 2) continue;               // near a corner two edges meet
+      const double away = std::max(0.0, std::max(beyondX, beyondY)) / c;  // along the row or column
+      const int expected = away < 1 ? int(white * (1 - away) + 0.5) : 0;
+      softened += away > 0 && away < 1;
+      const uint8_t* const pixel = &dst[(y * side + x) * P::bytes];
+      for (int i = 0; i < P::channels; i++) ASSERT_EQ(pixel[i], expected) << "column " << x << ", row " << y;
+      if (layout == AC4) {
+        ASSERT_EQ(pixel[3], alpha);
+      }
+    }
+  EXPECT_GT(softened, 80);
+}
+TEST(Warp, SoftensSlantedEdges) {
+  softensSlantedEdges<C1>();
+  softensSlantedEdges<AC4>();
+}
+
+}  // namespace qim::QIM_CLASS
