@@ -75,7 +75,15 @@ QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Par
   for (int k = 0; k < 4; k++) store(dst + fromEnd(k), ends[k]);
 }
 
-// Streaming, it fetches the bytes that lie so far ahead in the source.
+// How far ahead of its use the source of a streamed run is best fetched, where rows of that many bytes lie a step
+// apart. The processor doesn't do so early enough by itself, least of all where a row ends. A long row would have left
+// the first caches again before it is used.
+inline ptrdiff_t fetchDistance(int64_t rowBytes, ptrdiff_t step, int64_t height) {
+  constexpr int64_t early = 4096, longRow = 32 << 10;
+  return height == 1 || rowBytes > longRow ? early : (early / rowBytes + 1) * step;
+}
+
+// Streaming, it fetches the source so many bytes ahead.
 inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
   if (count < int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
   writeRun(dst, count, streaming, [=](int64_t i) {

@@ -12,10 +12,7 @@ inline void copyImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t d
     rowBytes *= height;
     height = 1;
   }
-  // Streaming, the processor doesn't fetch the source early enough by itself, least of all where a row ends. A long row
-  // would be out of the first caches again before it is copied.
-  constexpr int64_t early = 4096, longRow = 32 << 10;
-  const ptrdiff_t ahead = height == 1 || rowBytes > longRow ? early : (early / rowBytes + 1) * srcStep;
+  const ptrdiff_t ahead = fetchDistance(rowBytes, srcStep, height);
   const uint8_t* const from = static_cast<const uint8_t*>(src);
   uint8_t* const to = static_cast<uint8_t*>(dst);
   for (int64_t y = 0; y < height; y++) copyRun(from + y * srcStep, to + y * dstStep, rowBytes, streaming, ahead);

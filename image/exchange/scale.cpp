@@ -10,7 +10,9 @@ static void scaleRows(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t
     samples *= height;
     height = 1;
   }
-  for (int64_t y = 0; y < height; y++) scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming);
+  const ptrdiff_t ahead = fetchDistance(2 * samples, srcStep, height);
+  for (int64_t y = 0; y < height; y++)
+    scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming, ahead);
   if (streaming) fence();
 }
 

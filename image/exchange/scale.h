@@ -72,16 +72,22 @@ inline U8 scaleBlock(const uint8_t* src, int64_t count, const Scale& scale) {
   return scaleBlock(block, scale);
 }
 
-// Scales a run of samples, also in place. Streaming, it bypasses the caches, and the caller ends with a fence().
+// Scales a run of samples, also in place. Streaming, it bypasses the caches, fetches the source so many bytes ahead,
+// and the caller ends with a fence().
 template <class Scale>
-inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming) {
+inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming,
+                     ptrdiff_t ahead = 0) {
   constexpr int64_t sampleBytes = sizeof(typename Scale::Sample);
   if (count < lanes<U8>) {
     const U8 all = scaleBlock(src, count, scale);
     memcpy(dst, &all, size_t(count));
     return;
   }
-  writeRun(dst, count, streaming, [=](int64_t i) { return scaleBlock(src + i * sampleBytes, scale); });
+  writeRun(dst, count, streaming, [=](int64_t i) {
+    const uint8_t* const from = src + i * sampleBytes;
+    if (streaming) __builtin_prefetch(from + ahead);
+    return scaleBlock(from, scale);
+  });
 }
 
 // Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.
