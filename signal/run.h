@@ -48,9 +48,11 @@ template <class Part>
 QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Part part) {
   using V = decltype(part(int64_t(0)));
   constexpr int64_t n = sizeof(V), leastStreamed = 384;
-  if (streaming && count >= leastStreamed) {
+  const bool wholeLines = (uintptr_t(dst) | uintptr_t(count)) % cacheLine == 0;
+  if (streaming && (wholeLines || count >= leastStreamed)) {
     const auto storeEnd = [=](int64_t from, int64_t to) {
       for (; to - from >= n; from += n) store(dst + from, part(from));
+      if (from == to) return;
       const int64_t start = min(from, count - n);
       uint8_t bytes[n];
       store(bytes, part(start));
