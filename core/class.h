@@ -38,7 +38,8 @@ constexpr Level level =
     SSE3;
 #endif
 
-// An element of a caller's memory, which may lie at any address: what plain loops point to.
+// An element of a caller's memory, which may lie at any address: what plain loops point to. Write the pointer's type
+// out, Unaligned<float>* const x = …: auto and template parameters drop what is special about it.
 template <class T>
 struct UnalignedElement {
   typedef T Type __attribute__((aligned(1), may_alias));

@@ -1,6 +1,6 @@
-// Complex numbers as they lie in memory: the real part first.
+// Complex numbers as they lie in memory, the real part first: alone and in vectors of floats or doubles.
 #pragma once
-#include "core/class.h"
+#include "core/vector.h"
 
 namespace qim::QIM_CLASS {
 
@@ -11,5 +11,22 @@ struct Complex {
 using Complex16s = Complex<int16_t>;
 using Complex32f = Complex<float>;
 using Complex64f = Complex<double>;
+
+constexpr int realPart(int k) { return k & ~1; }
+constexpr int imaginaryPart(int k) { return k | 1; }
+constexpr int otherPart(int k) { return k ^ 1; }
+
+// Real and imaginary parts change places.
+template <class V>
+QIM_INLINE inline V exchangeParts(V a) {
+  return shuffle<otherPart>(a, a);
+}
+
+// a * b, or a * conj b.
+template <bool conjugate, class V>
+QIM_INLINE inline V product(V a, V b) {
+  const V re = shuffle<realPart>(b, b), im = shuffle<imaginaryPart>(b, b), turned = exchangeParts(a) * im;
+  return conjugate ? mulAddSub(a, re, turned) : mulSubAdd(a, re, turned);
+}
 
 }  // namespace qim::QIM_CLASS

@@ -4,20 +4,27 @@
 
 namespace qim::QIM_CLASS {
 
-// -v; the one value without a negative becomes the largest.
-inline int16_t negative(int16_t v) { return int16_t(v == INT16_MIN ? INT16_MAX : -v); }
-inline float negative(float v) { return -v; }
-inline double negative(double v) { return -v; }
+// The negative of each imaginary part. Of 16-bit integers, the one that has none becomes the largest.
+template <class V>
+QIM_INLINE inline V conjugate(V v) {
+  if constexpr (std::is_integral_v<Element<V>>) {
+    const V imaginary = interleaveLow(V{}, ~V{});
+    return addClamped(v ^ imaginary, imaginary & 1);
+  } else {
+    using Bits = decltype(v == v);
+    return (V)((Bits)v ^ (Bits)interleaveLow(V{}, -V{}));
+  }
+}
 
 template <class Part>
 inline void conjugate(const Complex<Part>* src, Complex<Part>* dst, int64_t length) {
-  const auto* const from = reinterpret_cast<const Unaligned<Part>*>(src);
-  auto* const to = reinterpret_cast<Unaligned<Part>*>(dst);
-#pragma GCC ivdep
-  for (int64_t i = 0; i < 2 * length; i += 2) {
-    to[i] = from[i];
-    to[i + 1] = negative(Part(from[i + 1]));
-  }
+  using V = Vector<Part, (std::is_integral_v<Part> ? integerBytes : floatBytes) / sizeof(Part)>;
+  constexpr int64_t n = lanes<V> / 2;
+  int64_t i = 0;
+#pragma GCC unroll 4
+  for (; i + n <= length; i += n) store(dst + i, conjugate(load<V>(src + i)));
+  const int64_t rest = 2 * (length - i);
+  if (rest > 0) storeFirst(dst + i, conjugate(loadFirst<V>(src + i, rest)), rest);
 }
 
 inline StatusCode qimsConj_32fc(const Complex32f* src, Complex32f* dst, int32_t length) {
@@ -29,10 +36,11 @@ inline StatusCode qimsConj_32fc(const Complex32f* src, Complex32f* dst, int32_t 
 
 // Copies the vector, and writes its conjugates in reverse order to mirror.
 inline void conjMirrorCopy_16sc(const Complex16s* src, Complex16s* dst, Complex16s* mirror, int64_t length) {
-  const auto* const from = reinterpret_cast<const Unaligned<uint32_t>*>(src);
-  auto* const copy = reinterpret_cast<Unaligned<uint32_t>*>(dst);
-  auto* const reversed = reinterpret_cast<Unaligned<uint32_t>*>(mirror);
-  for (int64_t i = 0; i < length; i++) reversed[length - 1 - i] = copy[i] = from[i];
+  for (int64_t i = 0; i < length; i++) {
+    const Complex16s value = load<Complex16s>(src + i);
+    store(dst + i, value);
+    store(mirror + length - 1 - i, value);
+  }
   conjugate(mirror, mirror, length);
 }
 

@@ -17,17 +17,15 @@ inline StatusCode qimsMulC_32f_I(float value, float* srcDst, int32_t length) {
   return qimStsNoErr;
 }
 
-// dst[i] = a[i] * b[i]. dst may be a or b.
+// dst[i] = a[i] * b[i], or a[i] * conj b[i]. dst may be a or b.
+template <bool conjugate = false>
 inline void multiplyComplex(const Complex32f* a, const Complex32f* b, Complex32f* dst, int64_t length) {
-  const auto* const x = reinterpret_cast<const Unaligned<float>*>(a);
-  const auto* const y = reinterpret_cast<const Unaligned<float>*>(b);
-  auto* const product = reinterpret_cast<Unaligned<float>*>(dst);
-#pragma GCC ivdep
-  for (int64_t i = 0; i < 2 * length; i += 2) {
-    const float re = x[i], im = x[i + 1], yRe = y[i], yIm = y[i + 1];
-    product[i] = mulAdd(yRe, re, -(yIm * im));
-    product[i + 1] = mulAdd(yRe, im, yIm * re);
-  }
+  constexpr int64_t n = lanes<F32> / 2;
+  int64_t i = 0;
+#pragma GCC unroll 4
+  for (; i + n <= length; i += n) store(dst + i, product<conjugate>(load<F32>(a + i), load<F32>(b + i)));
+  const int64_t rest = 2 * (length - i);
+  if (rest > 0) storeFirst(dst + i, product<conjugate>(loadFirst<F32>(a + i, rest), loadFirst<F32>(b + i, rest)), rest);
 }
 
 inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, int64_t length) {

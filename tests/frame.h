@@ -7,6 +7,7 @@
 #include <sys/mman.h>
 
 #include <array>
+#include <cmath>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,7 @@ template <class Pixel>
 class Image {
  public:
   // Starts with pseudo-random bytes, in the pixels and around them.
-  Image(ImageSize size, Layout layout) {
+  Image(ImageSize size, Layout layout) : size(size) {
     const int rowBytes = size.width * int(sizeof(Pixel));
     const size_t used = size_t(rowBytes + layout.gap) * (size.height - 1) + rowBytes + layout.slack;
     allocate((used + page - 1) & -page);
@@ -38,7 +39,7 @@ class Image {
     first = layout.atStart ? start + layout.slack : start + bytes - used;
     if (layout.upwards) first -= ptrdiff_t(distance) * (size.height - 1);
   }
-  Image(const Image& other) : distance(other.distance) {
+  Image(const Image& other) : size(other.size), distance(other.distance) {
     allocate(other.bytes);
     memcpy(start, other.start, bytes);
     first = start + (other.first - other.start);
@@ -69,6 +70,25 @@ class Image {
     return testing::AssertionSuccess();
   }
 
+  // Whether their floats, one or several a pixel, are that close, and every byte around the pixels is the same.
+  friend testing::AssertionResult near(const Image& actual, const Image& expected, double tolerance) {
+    constexpr int n = sizeof(Pixel) / sizeof(float);
+    Image around = actual;
+    for (int y = 0; y < expected.size.height; y++)
+      for (int x = 0; x < expected.size.width; x++) {
+        const Pixel a = actual.get(x, y), b = expected.get(x, y);
+        float is[n], wanted[n];
+        memcpy(is, &a, sizeof is);
+        memcpy(wanted, &b, sizeof wanted);
+        for (int i = 0; i < n; i++)
+          if (!(std::abs(double(is[i]) - wanted[i]) <= tolerance))
+            return testing::AssertionFailure()
+                   << "float " << i << " of column " << x << ", row " << y << " is " << is[i] << ", not " << wanted[i];
+        around.set(x, y, b);
+      }
+    return same(around, expected);
+  }
+
  private:
   static constexpr size_t page = 4096;
 
@@ -80,6 +100,7 @@ class Image {
   }
   uint8_t* at(int x, int y) const { return first + ptrdiff_t(y) * distance + ptrdiff_t(x) * sizeof(Pixel); }
 
+  ImageSize size;
   int32_t distance;
   size_t bytes;
   uint8_t *start, *first;

@@ -46,6 +46,30 @@ QIM_INLINE inline V subAdd(V a, V b) {
   else return _mm256_addsub_pd(a, b);
 }
 
+// The same with a product: a * b - c in even lanes, a * b + c in odd ones. And the other way round.
+template <class V>
+QIM_INLINE inline V mulSubAdd(V a, V b, V c) {
+#if defined __FMA__
+  if constexpr (std::is_same_v<V, F32x4>) return _mm_fmaddsub_ps(a, b, c);
+  else if constexpr (std::is_same_v<V, F64x2>) return _mm_fmaddsub_pd(a, b, c);
+  else if constexpr (std::is_same_v<V, F32>) return _mm256_fmaddsub_ps(a, b, c);
+  else return _mm256_fmaddsub_pd(a, b, c);
+#else
+  return subAdd(a * b, c);
+#endif
+}
+template <class V>
+QIM_INLINE inline V mulAddSub(V a, V b, V c) {
+#if defined __FMA__
+  if constexpr (std::is_same_v<V, F32x4>) return _mm_fmsubadd_ps(a, b, c);
+  else if constexpr (std::is_same_v<V, F64x2>) return _mm_fmsubadd_pd(a, b, c);
+  else if constexpr (std::is_same_v<V, F32>) return _mm256_fmsubadd_ps(a, b, c);
+  else return _mm256_fmsubadd_pd(a, b, c);
+#else
+  return subAdd(a * b, -c);
+#endif
+}
+
 // Integers. All words exist for 16 bytes, and in AVX2 for 32.
 
 // The mean, rounded up.

@@ -10,7 +10,7 @@ inline auto loadUnsigned(const uint8_t* src) {
   using T = std::make_unsigned_t<Sample>;
   using V = Vector<T, integerBytes / sizeof(T)>;
   constexpr T lift = std::is_signed_v<Sample> ? T(1) << (8 * sizeof(T) - 1) : 0;
-  return load<V>(src) ^ (V{} + lift);
+  return load<V>(src) ^ (broadcast<V>(lift));
 }
 
 // The conversions, each of as many samples as a vector holds. Adjacent bytes lie 257 or, for samples of 32 bits,
@@ -48,7 +48,7 @@ struct ScaleRange32f {
   float lower, upper, addend, factor;
   auto operator()(const uint8_t* src) const {
     using V = Vector<float, integerBytes / 4>;
-    return roundToInt(max(min(load<V>(src), V{} + upper), V{} + lower) * factor + addend);
+    return roundToInt(max(min(load<V>(src), broadcast<V>(upper)), broadcast<V>(lower)) * factor + addend);
   }
 };
 
