@@ -72,21 +72,30 @@ struct Tile {
   static constexpr int rowBytes = width * pixelBytes, step = rowBytes + overhang<pixelBytes>;
   alignas(cacheLine) uint8_t pixels[height * step];
 
-  // The processor doesn't see where the next tile lies. Fetching it saves up to a third of the time where the caches
-  // don't hold the image.
+  // Fetches the next tile, which lies so many bytes further: the processor doesn't see where.
   void read(const uint8_t* src, ptrdiff_t srcStep, int64_t columns, int64_t rows, ptrdiff_t next) {
+    constexpr int cache = width == height ? 3 : 2;  // beside a small square, the next has room in the first cache
     uint8_t* to = pixels;
     for (int64_t y = 0; y < rows; y++, src += srcStep, to += step) {
-      if (columns < width) {
-        memcpy(to, src, size_t(columns * pixelBytes));
-        continue;
-      }
-      for (int i = 0; i < rowBytes; i += cacheLine) __builtin_prefetch(src + next + i, 0, 2);
-      for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
+      for (int i = 0; i < columns * pixelBytes; i += cacheLine) __builtin_prefetch(src + next + i, 0, cache);
+      if (columns < width) memcpy(to, src, size_t(columns * pixelBytes));
+      else
+        for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
     }
   }
+  // Streaming, it fetches early the lines of the cache that hold a row's ends and others' bytes: they are stored
+  // ordinarily, and what follows would wait for them.
   void write(uint8_t* dst, ptrdiff_t dstStep, int64_t columns, int64_t rows, bool streaming) const {
-    for (int64_t y = 0; y < rows; y++) copyRun(pixels + y * step, dst + y * dstStep, columns * pixelBytes, streaming);
+    constexpr int64_t early = 16;
+    const int64_t bytes = columns * pixelBytes;
+    const bool wholeLines = (uintptr_t(dst) | uintptr_t(dstStep) | uintptr_t(bytes)) % cacheLine == 0;
+    for (int64_t y = 0; y < rows; y++, dst += dstStep) {
+      if (streaming && !wholeLines) {
+        __builtin_prefetch(dst + early * dstStep, 1);
+        __builtin_prefetch(dst + early * dstStep + bytes, 1);
+      }
+      copyRun(pixels + y * step, dst, bytes, streaming);
+    }
   }
 };
 
@@ -134,16 +143,17 @@ inline void transposeSquares(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst
 template <int pixelBytes>
 inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
                             int64_t height, bool streaming) {
-  constexpr int side = pixelBytes == 1 ? 256 : pixelBytes == 2 ? 160 : pixelBytes < 6 ? 128 : pixelBytes == 6 ? 96 : 64;
+  constexpr int side = pixelBytes == 1 ? 256 : pixelBytes < 6 ? 128 : 64;
   static_assert(side * pixelBytes % cacheLine == 0);
   constexpr int64_t stripHeight = squareSide<pixelBytes>;
   Tile<pixelBytes, side, stripHeight> strip;
   Tile<pixelBytes, side, side> block;
-  // The first blocks are less high where the others then begin with a line of the cache.
-  int64_t toLine = 0;
-  while (toLine < cacheLine && uintptr_t(dst + toLine * pixelBytes) % cacheLine) toLine++;
+  // The first blocks are lower where all others then begin with a line of the cache.
+  int64_t firstHeight = side;
+  for (int64_t rows = 1; uintptr_t(dst) % cacheLine && rows < cacheLine; rows++)
+    if (uintptr_t(dst + rows * pixelBytes) % cacheLine == 0) firstHeight = rows;
   for (int64_t top = 0, end; top < height; top = end) {
-    end = min(top + (top == 0 && toLine < cacheLine && toLine ? toLine : side), height);
+    end = min(top ? top + side : firstHeight, height);
     for (int64_t x = 0; x < width; x += side) {
       const int64_t columns = min(int64_t(side), width - x);
       for (int64_t y = top; y < end; y += stripHeight) {
