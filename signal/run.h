@@ -118,6 +118,12 @@ inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, 
   constexpr int64_t n = sizeof(Bytes), block = Pattern<Pixel>::period == n ? 4 : 3;
   if (count < n) return copyShort(pattern.bytes, run, count);
   if (streaming) return writeRun(run, count, true, [&](int64_t i) { return pattern.at(i); });
+  // From there on the C library has the processor fill whole lines without reading them first. It does so for bytes.
+  constexpr int64_t longRun = 1 << 20;
+  if (sizeof(Pixel) == 1 && count >= longRun) {
+    memset(run, pattern.bytes[0], size_t(count));
+    return;
+  }
   // As writeRun does it, but with the vectors in between made once.
   const int64_t boundary = n - int64_t(uintptr_t(run) % n), last = count - n;
   Bytes part[block];
