@@ -42,8 +42,8 @@ inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
 // Streaming, whole lines of the cache are written past it, and the ends of the run ordinarily. A line that is written
 // both ways waits for memory, and with it every row of an image.
 //
-// A run may be written over what part reads, where that doesn't lie before i: the last vectors, which overlap others,
-// are made first.
+// The run may overwrite what part reads, if that lies no further back than i: vectors that overlap others are made
+// before and stored after them.
 template <class Part>
 QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Part part) {
   using V = decltype(part(int64_t(0)));
