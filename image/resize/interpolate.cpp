@@ -66,9 +66,8 @@ class Interpolation {
  private:
   int64_t firstTap(int64_t x) const { return int64_t(columns.index[x]) - Filter::halfWidth + 1; }
 
-  // The first column of a unit. Those of the last section are counted from the tile's end; the first of them may
-  // overlap the one before.
-  int64_t start(int64_t i) const { return i < section[2] ? i * unit : width - (section[3] - i) * unit; }
+  // The first column of a unit. The last unit may overlap the one before.
+  int64_t start(int64_t i) const { return min(i * unit, width - unit); }
 
   // The pixels of a source's row that a unit reads.
   PixelRange reads(int64_t i) const {
@@ -94,9 +93,9 @@ class Interpolation {
     if (group > 1 && Filter::window(group) == 0) return false;
     const int64_t units = (width + unit - 1) / unit;
     section[0] = section[1] = 0;
-    section[2] = section[3] = units;
-    while (section[1] < units - 1 && reads(section[1]).first < pixels.first) section[1]++;
-    section[2] = units - 1;
+    section[2] = section[3] = units - 1;
+    section[4] = units;
+    while (section[1] < section[3] && reads(section[1]).first < pixels.first) section[1]++;
     while (section[2] > section[1] && reads(section[2] - 1).last > pixels.last) section[2]--;
     ends[0] = section[1] > 0 ? PixelRange{reads(0).first, reads(section[1] - 1).last} : pixels;
     ends[1] = {reads(section[2]).first, reads(units - 1).last};
@@ -120,7 +119,7 @@ class Interpolation {
   // A row of the source, by where its column 0 lies for each section.
   struct Row {
     const uint8_t* column0[3];
-    uint8_t ends[2][384];  // two units and a window take 310 bytes at most
+    uint8_t ends[2][256];  // a unit and its windows take 170 bytes at most
   };
   // Not inlined: thirty functions call it.
   __attribute__((noinline)) void findRow(int64_t number, Row& row) const {
@@ -197,8 +196,8 @@ class Interpolation {
       });
       for (int r = 0; r < count; r++) store(to + r * step + x * sampleBytes, toSamples(result[r]));
     };
-    for (int s = 0; s < 3; s++) {
-      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[s];
+    for (int s = 0; s < 4; s++) {
+      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[min(s, 2)];
       for (int64_t i = section[s]; i < section[s + 1];) {
         int64_t end = section[s + 1];
         if (large) end = fetchAhead(i, end, number[taps - 1], y + count, to + count * step);
@@ -217,7 +216,7 @@ class Interpolation {
   const int64_t width;
   FilteredColumns columns;
   PixelRange pixels;   // of the source's rows, what the tile's taps lie in
-  int64_t section[4];  // the first unit of the left end, of the middle and of the right end, and the number of units
+  int64_t section[5];  // the first unit of the left end, the middle and the right end, the last unit, and their number
   PixelRange ends[2];  // what the units of the left and of the right end read
   float* kept[taps];   // rows interpolated across: row r of the source in place r modulo taps
   const bool large;
