@@ -233,7 +233,8 @@ TEST(Resize, ChecksInOrder) {
   constexpr ImageSize from = {4, 4}, to = {100, 8};
   Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
   std::vector<uint8_t> none(64 + 112);
-  std::vector<float> src(16), dst(800);
+  std::vector<float> source(16), dst(800);
+  const float* const src = &source.back();  // what the tile that is made at last begins with
   const struct {
     ImagePoint offset;
     ImageSize size;
@@ -263,17 +264,17 @@ TEST(Resize, ChecksInOrder) {
     };
     void* const work = resizing[2].work.data();
     for (const auto& c : cases)
-      EXPECT_EQ(call(src.data(), dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
+      EXPECT_EQ(call(src, dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
                 own == 0 ? c.nearestStatus : c.status);
     for (int other : {(own + 1) % 3, (own + 2) % 3})
-      EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
+      EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
                 qimStsContextMatchErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
+    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
+    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
     EXPECT_EQ(call(nullptr, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
   }
   EXPECT_TRUE(std::all_of(dst.begin() + 1, dst.end(), [](float pixel) { return pixel == 0; }));
 }
