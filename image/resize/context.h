@@ -110,9 +110,9 @@ struct ResizeTile {
 
   // Whether it pays to ask for memory before its turn: more is read or written than the caches hold.
   bool isLarge(int64_t taps, int64_t pixelBytes) const {
-    const int64_t rowsRead = min(int64_t(rows[height - 1]) - rows[0] + taps, taps * height);
-    const int64_t columnsRead = int64_t(columns[width - 1]) - columns[0] + taps;
-    return max(rowsRead * columnsRead, height * width) * pixelBytes > 8 << 20;
+    const double rowsRead = double(min(int64_t(rows[height - 1]) - rows[0] + taps, taps * height));
+    const double columnsRead = double(int64_t(columns[width - 1]) - columns[0] + taps);
+    return max(rowsRead * columnsRead, double(height * width)) * double(pixelBytes) > 8 << 20;
   }
 
  private:

@@ -10,6 +10,9 @@ struct PixelRange {
   int64_t clamp(int64_t place) const { return max(first, min(last, place)); }
 };
 
+// Makes a tile, in units of as many columns as fill a vector of the destination. Most units read the source where it
+// lies. Those at either end of the tile may want pixels beyond the ones there are; they read copies of the rows' ends,
+// in which the outermost pixels are repeated. So every pixel goes the same way, and tiles join without seams.
 template <class Filter>
 class Interpolation {
   using V = typename Filter::V;
@@ -33,16 +36,9 @@ class Interpolation {
     const int64_t padded = (width + 31) & ~31;
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(places + (i + 1) * padded);
     columns.places = places;
-    group = findPlaces(8, places) ? 8 : findPlaces(4, places) ? 4 : 1;
-
     pixels = {readable.clamp(firstTap(0)), readable.clamp(firstTap(width - 1) + taps - 1)};
-    const int64_t units = (width + unit - 1) / unit;
-    section[0] = section[1] = 0;
-    section[2] = section[3] = units;
-    while (section[1] < units && reads(section[1]).first < pixels.first) section[1]++;
-    while (section[2] > section[1] && reads(section[2] - 1).last > pixels.last) section[2]--;
-    for (int s : {0, 2})
-      if (section[s] < section[s + 1]) ends[s / 2] = {reads(section[s]).first, reads(section[s + 1] - 1).last};
+    for (int together : {8, 4, 1})
+      if (arrange(together, places)) break;
   }
 
   void run() {
@@ -69,9 +65,11 @@ class Interpolation {
 
  private:
   int64_t firstTap(int64_t x) const { return int64_t(columns.index[x]) - Filter::halfWidth + 1; }
+
   // The first column of a unit. The last unit may overlap the one before.
   int64_t start(int64_t i) const { return min(i * unit, width - unit); }
-  // The source's pixels that a unit reads.
+
+  // The pixels of a source's row that a unit reads.
   PixelRange reads(int64_t i) const {
     const int64_t x = start(i);
     if (group == 1) return {firstTap(x), firstTap(x + unit - 1) + taps - 1};
@@ -88,15 +86,25 @@ class Interpolation {
     columns = {wideIndex, wideCoef, nullptr};
   }
 
-  // Whether so many columns always lie in one window; then also where.
-  bool findPlaces(int count, uint32_t* places) const {
-    const int window = Filter::window(count);
-    if (window == 0) return false;
-    for (int64_t i = 0; i * unit < width; i++, places += unit) {
+  // Divides the tile into sections and finds the places of its taps. False if those of so many columns don't always lie
+  // in one window.
+  bool arrange(int together, uint32_t* places) {
+    group = together;
+    if (group > 1 && Filter::window(group) == 0) return false;
+    const int64_t units = (width + unit - 1) / unit;
+    section[0] = section[1] = 0;
+    section[2] = section[3] = units - 1;
+    section[4] = units;
+    while (section[1] < section[3] && reads(section[1]).first < pixels.first) section[1]++;
+    while (section[2] > section[1] && reads(section[2] - 1).last > pixels.last) section[2]--;
+    ends[0] = section[1] > 0 ? PixelRange{reads(0).first, reads(section[1] - 1).last} : pixels;
+    ends[1] = {reads(section[2]).first, reads(units - 1).last};
+    if (group == 1) return true;
+    for (int64_t i = 0; i < units; i++, places += unit) {
       const int32_t* const index = columns.index + start(i);
       for (int64_t x = 0; x < unit; x++) {
-        const int64_t tap = index[x] - index[x & -count];
-        if (tap + taps > window) return false;
+        const int64_t tap = index[x] - index[x & -group];
+        if (tap + taps > Filter::window(group)) return false;
         places[x] = Filter::place(tap);
       }
     }
@@ -108,17 +116,17 @@ class Interpolation {
     return src + (row - tile.srcY) * call.srcStep + (column - tile.srcX) * sampleBytes;
   }
 
-  // A row of the source, by where its column 0 lies for each section. The outer sections read more pixels than there
-  // are: from copies of the row's ends, in which the outermost pixels are repeated.
+  // A row of the source, by where its column 0 lies for each section.
   struct Row {
     const uint8_t* column0[3];
-    uint8_t ends[2][256];  // a unit and a window take 170 bytes at most
+    uint8_t ends[2][256];  // a unit and its windows take 170 bytes at most
   };
   // Not inlined: thirty functions call it.
   __attribute__((noinline)) void findRow(int64_t number, Row& row) const {
-    row.column0[1] = address(number, 0);
+    row.column0[0] = row.column0[1] = row.column0[2] = address(number, 0);
     for (int s : {0, 2})
-      if (section[s] < section[s + 1]) row.column0[s] = copyEnd(row.column0[1], ends[s / 2], row.ends[s / 2]);
+      if (ends[s / 2].first < pixels.first || ends[s / 2].last > pixels.last)
+        row.column0[s] = copyEnd(row.column0[1], ends[s / 2], row.ends[s / 2]);
   }
   const uint8_t* copyEnd(const uint8_t* column0, PixelRange range, uint8_t* end) const {
     uint8_t* const copy0 = end - range.first * sampleBytes;
@@ -168,9 +176,7 @@ class Interpolation {
     const ptrdiff_t step = tile.width < unit ? sizeof narrow[0] : call.dstStep;
 
     const FilteredColumns columns = this->columns;
-    const int64_t lastStart = width - unit;
-    const auto makeUnit = [&](int64_t i) QIM_INLINE {
-      const int64_t x = min(i * unit, lastStart);
+    const auto makeUnit = [&](int64_t i, int64_t x) QIM_INLINE {
       V result[count][parts];
       unroll<parts>([&](auto part) QIM_INLINE {
         constexpr int64_t offset = part * lanes<V>;
@@ -190,12 +196,13 @@ class Interpolation {
       });
       for (int r = 0; r < count; r++) store(to + r * step + x * sampleBytes, toSamples(result[r]));
     };
-    for (int s = 0; s < 3; s++) {
-      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[s];
+    for (int s = 0; s < 4; s++) {
+      for (int i = 0; i < fresh; i++) row[i] = found[i].column0[min(s, 2)];
       for (int64_t i = section[s]; i < section[s + 1];) {
         int64_t end = section[s + 1];
         if (large) end = fetchAhead(i, end, number[taps - 1], y + count, to + count * step);
-        for (; i < end; i++) makeUnit(i);
+        const int64_t shift = start(i) - i * unit;
+        for (; i < end; i++) makeUnit(i, i * unit + shift);
       }
     }
     if (to == dst) return;
@@ -208,9 +215,9 @@ class Interpolation {
   const PixelRange rows;
   const int64_t width;
   FilteredColumns columns;
-  PixelRange pixels;   // the columns of the source that the tile's taps lie in
-  int64_t section[4];  // where the units begin that read beyond them on the left, none, those on the right, and the end
-  PixelRange ends[2];  // what the first and the last section read
+  PixelRange pixels;   // of the source's rows, what the tile's taps lie in
+  int64_t section[5];  // the first unit of the left end, the middle and the right end, the last unit, and their number
+  PixelRange ends[2];  // what the units of the left and of the right end read
   float* kept[taps];   // rows interpolated across: row r of the source in place r modulo taps
   const bool large;
   int group;  // of columns whose taps are picked out of one window

@@ -1,6 +1,5 @@
 // Resizing by the nearest pixel.
 #include "image/resize/context.h"
-#include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
@@ -53,15 +52,14 @@ class NearestColumns {
     return true;
   }
 
-  static QIM_INLINE Window pick(Window window, [[maybe_unused]] Window place) {
+  static QIM_INLINE Window pick(Window window, Window place) {
 #if defined __AVX2__
     if constexpr (lanesPicked) return pickLanes(window, (S32)place);
-    else
 #endif
 #if defined __SSSE3__
-      return pickBytes(window, place);
+    return pickBytes(window, place);
 #else
-    return window;
+    return window & place;  // not reached
 #endif
   }
 

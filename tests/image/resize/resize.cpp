@@ -7,10 +7,13 @@
 
 namespace qim::QIM_CLASS {
 
-static std::mt19937 random(1);
-static int between(int least, int most) { return std::uniform_int_distribution<int>(least, most)(random); }
+static int between(int least, int most) {
+  static std::mt19937 random(1);
+  return std::uniform_int_distribution<int>(least, most)(random);
+}
 
 enum Method { nearest = resizeInterpNearest, linear = resizeInterpLinear, cubic = resizeInterpCubic };
+static int tapsOf(Method method) { return method == nearest ? 1 : method == linear ? 2 : 4; }
 
 // The buffers that a resizing needs.
 struct Resizing {
@@ -20,7 +23,7 @@ struct Resizing {
     int32_t contextSize = 0, initSize = 0, workSize = 0;
     EXPECT_EQ(qimiResizeGetSize_8u(src, dst, method, 0, &contextSize, &initSize), 0);
     context.resize(size_t(contextSize));
-    std::vector<uint8_t> init(static_cast<size_t>(initSize) + 1);
+    std::vector<uint8_t> init(size_t(initSize + 1));  // used from an odd address
     EXPECT_EQ(method == nearest  ? qimiResizeNearestInit_8u(src, dst, context.data())
               : method == linear ? qimiResizeLinearInit_8u(src, dst, context.data())
                                  : qimiResizeCubicInit_32f(src, dst, 0, 0.5f, context.data(), &init[1]),
@@ -40,7 +43,7 @@ struct Place {
     const double ratio = double(src) / dst, place = (at + 0.5) * ratio - 0.5;
     const double f = place - floor(place);
     first = int64_t(floor(place));
-    taps = int(method == nearest ? 1 : method == linear ? 2 : 4);
+    taps = tapsOf(method);
     if (method == nearest) {
       first = int64_t((at + 0.5) * ratio - 1e-10);
       weight[0] = 1;
@@ -130,13 +133,13 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   EXPECT_TRUE(same(dst, expected));
 }
 
-// Random sizes, ratios and tiles.
+// Random sizes, ratios and tiles. Every third is a reduction by 2 to 2.4, where the taps of some columns fit a vector
+// and those of others don't.
 template <class Pixel, class Element>
 static void resizesJustTheTile(Method method, Call<Element> call) {
-  const int least = method == nearest ? 1 : method;  // a source of 2 pixels, or of 4
   for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
     const auto length = [&](int& from, int& to) {
-      from = between(std::min(least, 4), i % 2 ? 30 : 300);
+      from = between(tapsOf(method), i % 2 ? 30 : 300);
       to = i % 3 ? between(1, 300) : std::max(1, from * 10 / between(20, 24));
     };
     ImageSize from, to;
@@ -230,7 +233,8 @@ TEST(Resize, ChecksInOrder) {
   constexpr ImageSize from = {4, 4}, to = {100, 8};
   Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
   std::vector<uint8_t> none(64 + 112);
-  std::vector<float> src(16), dst(800);
+  std::vector<float> source(16), dst(800);
+  const float* const src = &source.back();  // what the tile that is made at last begins with
   const struct {
     ImagePoint offset;
     ImageSize size;
@@ -260,17 +264,17 @@ TEST(Resize, ChecksInOrder) {
     };
     void* const work = resizing[2].work.data();
     for (const auto& c : cases)
-      EXPECT_EQ(call(src.data(), dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
+      EXPECT_EQ(call(src, dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
                 own == 0 ? c.nearestStatus : c.status);
     for (int other : {(own + 1) % 3, (own + 2) % 3})
-      EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
+      EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
                 qimStsContextMatchErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
+    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
+    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
     EXPECT_EQ(call(nullptr, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src.data(), dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
   }
   EXPECT_TRUE(std::all_of(dst.begin() + 1, dst.end(), [](float pixel) { return pixel == 0; }));
 }
