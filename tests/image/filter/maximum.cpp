@@ -108,6 +108,18 @@ TEST(FilterMax, PassesOfOtherTypes) {
   passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
 }
 
+TEST(FilterMax, MoreThanTwoGigabytesAboveTheAnchor) {
+  constexpr int32_t step = 1 << 20, above = 2100;
+  constexpr size_t bytes = size_t(step) * above + 1;
+  void* const image = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  uint8_t* const pixels = static_cast<uint8_t*>(image);
+  pixels[0] = 9;
+  uint8_t dst = 0;
+  EXPECT_EQ(qimiFilterMax_8u_C1R(pixels + bytes - 1, step, &dst, 1, {1, 1}, {1, above + 1}, {0, above}), qimStsNoErr);
+  EXPECT_EQ(dst, 9);
+  munmap(image, bytes);
+}
+
 TEST(FilterMax, ChecksInOrder) {
   const uint8_t src[4] = {1, 2, 3, 4};
   uint8_t dst[4] = {7};
