@@ -55,8 +55,8 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 }
 
 static const std::vector<Mask> masks = {
-    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
-    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}},
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}},  {{7, 7}, {6, 0}},   {{1, 3}, {0, 2}}, {{2, 1}, {1, 0}},
+    {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}}, {{3, 4}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
 TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
