@@ -12,7 +12,7 @@ struct Windows {
 
   QIM_INLINE U8 next(U8 v) {
     if constexpr (width == 1) return v;
-    constexpr int last = width - 3;
+    constexpr int last = width - 3;  // up to three windows of three make one of up to nine
     const U8 here = max(max(v, window<1>(v, one)), window<2>(v, one));
     U8 greatest = here;
     if constexpr (last > 0) greatest = max(greatest, window<last>(here, three));
