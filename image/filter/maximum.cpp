@@ -5,6 +5,24 @@
 
 namespace qim::QIM_CLASS {
 
+// The greatest of the windows that begin at each byte, `width` bytes wide, from vectors that come from right to left.
+template <int width>
+struct Windows {
+  U8 one = {}, three = {};  // of the vector behind: its bytes, and the greatest of three from each on
+
+  QIM_INLINE U8 next(U8 v) {
+    if constexpr (width == 1) return v;
+    constexpr int last = width - 3;  // up to three windows of three make one of up to nine
+    const U8 here = max(max(v, window<1>(v, one)), window<2>(v, one));
+    U8 greatest = here;
+    if constexpr (last > 0) greatest = max(greatest, window<last>(here, three));
+    if constexpr (last > 3) greatest = max(greatest, window<last / 2>(here, three));
+    one = v;
+    three = here;
+    return greatest;
+  }
+};
+
 // Small masks never leave the registers, for source and destination apart and rows of at least a vector. Two rows of
 // the destination are made at a time, for their masks share all rows of the source but two: the first and the last.
 // Square masks, most of those in use, have a height that the compiler knows.
@@ -21,32 +39,29 @@ static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t src
       shared = max(shared, load<U8>(first + r * srcStep + x));
     return Columns{max(shared, load<U8>(first + x)), max(shared, load<U8>(last + x))};
   };
-  const auto put = [](uint8_t* to, U8 here, U8 next) QIM_INLINE {
-    U8 greatest = here;
-    unroll<maskWidth>([&](auto i) QIM_INLINE { greatest = max(greatest, window<i>(here, next)); });
-    store(to, greatest);
+  Windows<maskWidth> upperWindows, lowerWindows;
+  const auto startBefore = [&](int64_t x) QIM_INLINE {  // with the few columns that windows reach from there on
+    constexpr int reach = maskWidth - 1;
+    const Columns end = columns(x - n + reach);
+    upperWindows.next(window<n - reach>(end.upper, U8{}));
+    lowerWindows.next(window<n - reach>(end.lower, U8{}));
+  };
+  const auto put = [&](int64_t x) QIM_INLINE {
+    const Columns here = columns(x);
+    store(upper + x, upperWindows.next(here.upper));
+    store(lower + x, lowerWindows.next(here.lower));
+    // With rows fetched some time before they are needed, large images are up to twice as fast.
+    __builtin_prefetch(last + 3 * srcStep + x);
+    __builtin_prefetch(last + 4 * srcStep + x);
   };
 
-  int64_t x = 0;
-  Columns here = columns(0);
-  for (; x + 2 * n < width + maskWidth; x += n) {
-    const Columns next = columns(x + n);
-    put(upper + x, here.upper, next.upper);
-    put(lower + x, here.lower, next.lower);
-    here = next;
-    // With the next two rows fetched meanwhile, large images are up to twice as fast.
-    __builtin_prefetch(last + srcStep + x + n);
-    __builtin_prefetch(last + 2 * srcStep + x + n);
+  int64_t x = width;
+  startBefore(x);
+  while (x >= n) put(x -= n);
+  if (x > 0) {
+    startBefore(n);
+    put(0);
   }
-  // Up to two vectors are left, behind which the source ends before another: those few columns come with the last.
-  const auto putNearEnd = [=](int64_t x) {
-    constexpr int behind = n - (maskWidth - 1);
-    const Columns here = columns(x), end = columns(x + maskWidth - 1);
-    put(upper + x, here.upper, window<behind>(end.upper, end.upper));
-    put(lower + x, here.lower, window<behind>(end.lower, end.lower));
-  };
-  if (x + n < width) putNearEnd(x);
-  if (x < width) putNearEnd(width - n);
 }
 
 template <int maskWidth, int knownHeight = 0>
@@ -70,6 +85,7 @@ static SmallFilter smallFilter(ImageSize mask) {
   if (mask.width == 3) return mask.height == 3 ? filterSmall<3, 3> : filterSmall<3>;
   if (mask.width == 5) return mask.height == 5 ? filterSmall<5, 5> : filterSmall<5>;
   if (mask.width == 7) return mask.height == 7 ? filterSmall<7, 7> : filterSmall<7>;
+  if (mask.width == 9) return filterSmall<9>;
   return nullptr;
 }
 

@@ -26,20 +26,19 @@ inline int64_t takeNarrowWindows(const uint8_t* src, uint8_t* dst, int64_t bytes
   return width;
 }
 
-// The same for windows as wide as the mask. dst is written in whole vectors; `line` has room for what the row is made
-// of and two vectors more.
-template <int pixelBytes>
-inline void takeWindows(const uint8_t* src, uint8_t* line, uint8_t* dst, int64_t rowBytes, int64_t maskWidth) {
+// Calls f for each vector of a row, with its place and the greatest of the windows that begin there, as wide as the
+// mask. `line` has room for what the row is made of and two vectors more.
+template <int pixelBytes, class F>
+inline void forEachWindow(const uint8_t* src, uint8_t* line, int64_t rowBytes, int64_t maskWidth, F f) {
+  constexpr int64_t n = lanes<U8>;
   const int64_t srcBytes = rowBytes + (maskWidth - 1) * pixelBytes;
+  const auto greatest = [=](int64_t x, int64_t apart) { return max(load<U8>(line + x), load<U8>(line + x + apart)); };
   int64_t width = takeNarrowWindows<pixelBytes>(src, line, srcBytes, maskWidth);
-  for (bool last = false; !last;) {
-    const int64_t next = min(2 * width, maskWidth), apart = (next - width) * pixelBytes;
-    last = next == maskWidth;
-    uint8_t* const to = last ? dst : line;
-    for (int64_t x = 0; x < rowBytes + (maskWidth - next) * pixelBytes; x += lanes<U8>)
-      store(to + x, max(load<U8>(line + x), load<U8>(line + x + apart)));
-    width = next;
-  }
+  for (; 2 * width < maskWidth; width *= 2)
+    for (int64_t x = 0; x < srcBytes - (2 * width - 1) * pixelBytes; x += n)
+      store(line + x, greatest(x, width * pixelBytes));
+  const int64_t apart = (maskWidth - width) * pixelBytes;
+  forEachPiece<n>(max(rowBytes, n), [=](int64_t x) { f(x, greatest(x, apart)); });
 }
 
 // Any mask, also in place. Rows are taken in blocks as high as the mask, which covers the end of one block and the
@@ -54,19 +53,20 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   const int64_t pitch = ((bytes + 63) / 64 | 1) * 64;  // an odd number of lines of the cache spreads columns over it
   const int64_t block = min(mask.height, size.height);
   int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
-  if (__builtin_mul_overflow(block + 2, pitch, &rowsBytes)) return qimStsMemAllocErr;
+  if (__builtin_mul_overflow(block + 1, pitch, &rowsBytes)) return qimStsMemAllocErr;
   const WorkMemory work(lineBytes + rowsBytes);
   if (!work.start) return qimStsMemAllocErr;
   uint8_t* const line = static_cast<uint8_t*>(work.start);
-  uint8_t *const joining = line + lineBytes, *const latest = joining + pitch, *const kept = latest + pitch;
+  uint8_t* const joining = line + lineBytes;  // the greatest of the next block's rows so far
+  uint8_t* const kept = joining + pitch;
 
-  // Rows of large images are fetched some time before they are needed.
+  // The processor doesn't fetch short rows ahead by itself: regions of large images take a third of the time with this.
   const auto fetch = [=](const uint8_t* row, int64_t step) {
     for (int64_t x = 0; x < rowBytes; x += 64) __builtin_prefetch(row + 3 * step + x);
   };
-  const auto takeRow = [&](uint8_t* to) {
+  const auto takeRow = [&](auto f) {
     fetch(src, srcStep);
-    takeWindows<channels>(src, line, to, rowBytes, mask.width);
+    forEachWindow<channels>(src, line, rowBytes, mask.width, f);
     src += srcStep;
   };
   const auto put = [=](uint8_t* to, U8 greatest) QIM_INLINE {
@@ -77,15 +77,14 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
     storeFirst(to, greatest, rowBytes);  // all of a vector but in narrow regions
   };
 
-  for (int64_t r = 0; r < block - 1; r++) takeRow(kept + r * pitch);
   for (int64_t y = 0; y < size.height; y += block) {
-    uint8_t* const end = kept + (block - 1) * pitch;
-    takeRow(end);
-    // Where masks are higher than the region, what all of them cover is one row.
-    for (int64_t r = block; r < mask.height; r++) {
-      takeRow(latest);
-      forEachPiece<n>(bytes, [=](int64_t x) { store(end + x, max(load<U8>(end + x), load<U8>(latest + x))); });
+    for (int64_t r = y ? block - 1 : 0; r < block; r++) {  // all but the last row of a later block are there
+      uint8_t* const to = kept + r * pitch;
+      takeRow([=](int64_t x, U8 v) { store(to + x, v); });
     }
+    uint8_t* const end = kept + (block - 1) * pitch;
+    for (int64_t r = block; r < mask.height; r++)  // in a region lower than the masks, all of them cover these rows
+      takeRow([=](int64_t x, U8 v) { store(end + x, max(v, load<U8>(end + x))); });
     forEachPiece<n>(bytes, [=](int64_t x) {
       U8 greatest = {};
       store(joining + x, greatest);
@@ -96,11 +95,11 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       put(dst + y * dstStep + x, greatest);
     });
     for (int64_t r = 1; r < min(block, size.height - y); r++) {
-      uint8_t *const above = kept + r * pitch, *const free = above - pitch, *const to = dst + (y + r) * dstStep;
-      takeRow(free);
+      uint8_t *const above = kept + r * pitch, *const to = dst + (y + r) * dstStep;
       fetch(to, dstStep);
-      forEachPiece<n>(bytes, [=](int64_t x) {
-        const U8 below = max(load<U8>(joining + x), load<U8>(free + x));
+      takeRow([=](int64_t x, U8 v) {
+        store(above - pitch + x, v);  // that row is done with
+        const U8 below = max(v, load<U8>(joining + x));
         store(joining + x, below);
         put(to + x, max(below, load<U8>(above + x)));
       });

@@ -55,8 +55,8 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 }
 
 static const std::vector<Mask> masks = {
-    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
-    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}},
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}},  {{7, 7}, {6, 0}},   {{1, 3}, {0, 2}}, {{2, 1}, {1, 0}},
+    {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}}, {{3, 4}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
 TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
@@ -106,6 +106,18 @@ TEST(FilterMax, PassesOfOtherTypes) {
   passesFollowTheirOrder<uint16_t>({1, 65535, 3, 40000, 5, 6, 0, 30000, 9, 32768, 1});
   passesFollowTheirOrder<int16_t>({1, -1, -3, -32768, 5, 6, 0, 32767, -9, 10, 1});
   passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
+}
+
+TEST(FilterMax, MoreThanTwoGigabytesAboveTheAnchor) {
+  constexpr int32_t step = 1 << 20, above = 2100;
+  constexpr size_t bytes = size_t(step) * above + 1;
+  void* const image = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  uint8_t* const pixels = static_cast<uint8_t*>(image);
+  pixels[0] = 9;
+  uint8_t dst = 0;
+  EXPECT_EQ(qimiFilterMax_8u_C1R(pixels + bytes - 1, step, &dst, 1, {1, 1}, {1, above + 1}, {0, above}), qimStsNoErr);
+  EXPECT_EQ(dst, 9);
+  munmap(image, bytes);
 }
 
 TEST(FilterMax, ChecksInOrder) {
