@@ -54,6 +54,5 @@ constexpr int16_t rowFactor(int v, int u, int x) {
 // Tangents and cosines as factors of mulHigh(), times 2^16. Those of a half and more are negative there: x is added to
 // the product.
 constexpr int16_t tan1 = 13036, tan2 = 27146, tan3 = int16_t(43790), cos4 = int16_t(46341);
-inline S16x8 timesTan3(S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); }
 
 }  // namespace qim::QIM_CLASS

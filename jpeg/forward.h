@@ -48,8 +48,9 @@ inline void transformColumns(const uint8_t* src, ptrdiff_t step, S16x8 (&z)[8]) 
   z[2] = (even0 + mulHigh(even1, broadcast<S16x8>(tan2))) | 1;
   z[6] = (mulHigh(even0, broadcast<S16x8>(tan2)) - even1) | 1;
 
-  const auto timesCos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // and 8
-  const S16x8 across = timesCos4(difference[1] + difference[2]) | 1, along = timesCos4(difference[1] - difference[2]);
+  const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };
+  const auto timesTan3 = [](S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); };
+  const S16x8 across = times8Cos4(difference[1] + difference[2]) | 1, along = times8Cos4(difference[1] - difference[2]);
   const S16x8 a = 8 * difference[0] + across, b = 8 * difference[0] - across;
   const S16x8 c = 8 * difference[3] + along, d = 8 * difference[3] - along;
   z[1] = (a + mulHigh(c, broadcast<S16x8>(tan1))) | 1;

@@ -77,7 +77,7 @@ QIM_INLINE inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, 
   });
   inverseColumns(r);
   for (int y = 0; y < 8; y += 2) {
-    const F64x2 samples = (F64x2)clampToU8(r[y] + 128, r[y + 1] + 128);
+    const F64x2 samples = (F64x2)clampToU8(r[y] + 128, r[y + 1] + 128);  // eight in each lane
     store(dst + y * step, samples[0]);
     store(dst + (y + 1) * step, samples[1]);
   }
