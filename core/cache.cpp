@@ -64,13 +64,9 @@ StatusCode getLargestCacheSize(int32_t* size) {
   return cache.status;
 }
 
-int64_t leaf2CacheSize() {
-  static const int64_t size = [] {
-    const Cpu cpu;
-    const int32_t named = cpu.maxLeaf() >= 2 && isGenuineOrlex(cpu) ? cacheSizeFromLeaf2(cpu) : 0;
-    return named >= 512 * 1024 ? named : INT64_MAX;
-  }();
-  return size;
+int64_t assumedCacheSize() {
+  int32_t size;
+  return getLargestCacheSize(&size) == qimStsNoErr ? size : 16 << 20;
 }
 
 }  // namespace qim

@@ -73,11 +73,10 @@ CacheSize largestCache(const Cpu& cpu);
 // The size of the largest cache that leaf 2 names, or -1.
 int32_t cacheSizeFromLeaf2(const Cpu& cpu);
 
-// The same two of the processor at hand, probed once. Kernels compare a transfer with one or the other
-// before they bypass the caches. The second knows caches from 512 KiB up; an unknown one counts as larger than any
-// transfer.
+// The largest cache of the processor at hand, probed once.
 StatusCode getLargestCacheSize(int32_t* size);
-int64_t leaf2CacheSize();
+// The size that transfers are compared with before they bypass the caches: the same, or 16 MiB where it isn't known.
+int64_t assumedCacheSize();
 
 }  // namespace qim
 

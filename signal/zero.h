@@ -1,21 +1,11 @@
 // Vectors cleared.
 #pragma once
-#include "core/cpu.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
-// Whether clearing that many bytes bypasses the caches.
-inline bool zeroStreams(int64_t count) {
-  constexpr int64_t mostCached = level >= AVX ? 2 << 20 : 512 << 10;
-  if (count <= mostCached) return false;
-  if (level < AVX) return count >= leaf2CacheSize();
-  int32_t cache;
-  return getLargestCacheSize(&cache) == qimStsNoErr && count > cache;
-}
-
 inline void zeroBytes_8u(void* dst, int64_t count) {
-  const bool streaming = zeroStreams(count);
+  const bool streaming = fillStreams(count, false);
   fillRun(Pattern<uint8_t>(0), static_cast<uint8_t*>(dst), count, streaming);
   if (streaming) fence();
 }

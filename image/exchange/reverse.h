@@ -27,20 +27,21 @@ struct PixelGroup {
                __builtin_shufflevector(b1a0, a, 0, 2, 5, 6)}};
     }
   }
-  void storeTo(uint8_t* dst, bool streaming = false) const {
-    for (int i = 0; i < parts; i++) put(dst + i * sizeof(V), part[i], streaming);
+  void storeTo(uint8_t* dst) const {
+    for (int i = 0; i < parts; i++) store(dst + i * sizeof(V), part[i]);
   }
 };
 
-// Writes a row's pixels in reverse order to another place. Streaming, the row written ends at a multiple of the
-// vector's size, and the caller ends with a fence().
+// Writes a row's pixels in reverse order to another place.
 template <int pixelBytes>
-inline void reverseRow(const void* src, void* dst, int64_t width, bool streaming = false) {
+inline void reverseRow(const void* src, void* dst, int64_t width, ptrdiff_t ahead = 0) {
   using Group = PixelGroup<pixelBytes>;
   const uint8_t* from = static_cast<const uint8_t*>(src);
   uint8_t* end = static_cast<uint8_t*>(dst) + width * pixelBytes;
-  for (; width >= Group::pixels; width -= Group::pixels, from += Group::bytes)
-    Group::loadReversed(from).storeTo(end -= Group::bytes, streaming);
+  for (; width >= Group::pixels; width -= Group::pixels, from += Group::bytes) {
+    __builtin_prefetch(from + ahead);
+    Group::loadReversed(from).storeTo(end -= Group::bytes);
+  }
   for (; width > 0; width--, from += pixelBytes) memcpy(end -= pixelBytes, from, pixelBytes);
 }
 
@@ -49,14 +50,23 @@ inline void reverseRow(const void* src, void* dst, int64_t width, bool streaming
 template <int pixelBytes>
 inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                         int64_t height) {
-  constexpr int64_t mostCached = 1 << 20;
-  constexpr uintptr_t n = sizeof(typename PixelGroup<pixelBytes>::V);
   const uint8_t* const from = static_cast<const uint8_t*>(src);
   uint8_t* const to = static_cast<uint8_t*>(dst);
-  const uintptr_t end = uintptr_t(dst) + uintptr_t(width * pixelBytes);
-  const bool streaming = (end | uintptr_t(dstStep)) % n == 0 && width * height * 2 * pixelBytes > mostCached;
-  for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width, streaming);
-  if (streaming) fence();
+  if (!bypassesCaches(2 * width * height * pixelBytes)) {
+    for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width);
+    return;
+  }
+  // Past the caches go whole lines, by way of a buffer that stays within them.
+  constexpr int64_t most = 3072 / pixelBytes;
+  alignas(cacheLine) uint8_t reversed[most * pixelBytes];
+  const ptrdiff_t ahead = fetchDistance(width * pixelBytes, srcStep, height);
+  for (int64_t y = 0; y < height; y++)
+    for (int64_t x = 0; x < width; x += most) {
+      const int64_t count = min(most, width - x);
+      reverseRow<pixelBytes>(from + y * srcStep + x * pixelBytes, reversed, count, ahead);
+      copyRun(reversed, to + y * dstStep + (width - x - count) * pixelBytes, count * pixelBytes, true);
+    }
+  fence();
 }
 
 }  // namespace qim::QIM_CLASS

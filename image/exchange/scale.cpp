@@ -10,7 +10,9 @@ static void scaleRows(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t
     samples *= height;
     height = 1;
   }
-  for (int64_t y = 0; y < height; y++) scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming);
+  const ptrdiff_t ahead = fetchDistance(2 * samples, srcStep, height);
+  for (int64_t y = 0; y < height; y++)
+    scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming, ahead);
   if (streaming) fence();
 }
 
@@ -20,12 +22,10 @@ static StatusCode scaleImage(const void* src, int32_t srcStep, uint8_t* dst, int
   if (!src || !dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
-  // Fast conversions of more samples bypass the caches.
-  constexpr int64_t mostCached = level == SSE3 ? (channels == 1 ? 699049 : 419429) : (channels == 1 ? 1398100 : 838859);
   const int64_t samples = int64_t(size.width) * channels;
   const auto scale = hint == preferAccuracy ? scaleRows<ScaleAccurate<uint16_t>> : scaleRows<ScaleFast<uint16_t>>;
   scale(static_cast<const uint8_t*>(src), srcStep, dst, dstStep, samples, size.height,
-        hint != preferAccuracy && samples * size.height > mostCached);
+        bypassesCaches(3 * samples * size.height));
   return qimStsNoErr;
 }
 

@@ -1,6 +1,6 @@
 // Rows of samples scaled to bytes: the least value of the sample's type becomes 0, the greatest 255.
 #pragma once
-#include "core/vector.h"
+#include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
@@ -72,26 +72,22 @@ inline U8 scaleBlock(const uint8_t* src, int64_t count, const Scale& scale) {
   return scaleBlock(block, scale);
 }
 
-// Scales a run of samples. Streaming, it bypasses the caches, and the caller ends with a fence().
+// Scales a run of samples, also in place. Streaming, it bypasses the caches, fetches the source so many bytes ahead,
+// and the caller ends with a fence().
 template <class Scale>
-inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming) {
-  constexpr int64_t n = lanes<U8>, sampleBytes = sizeof(typename Scale::Sample);
-  const U8 first = scaleBlock(src, count, scale);
-  if (count < n) {
-    memcpy(dst, &first, size_t(count));
+inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming,
+                     ptrdiff_t ahead = 0) {
+  constexpr int64_t sampleBytes = sizeof(typename Scale::Sample);
+  if (count < lanes<U8>) {
+    const U8 all = scaleBlock(src, count, scale);
+    memcpy(dst, &all, size_t(count));
     return;
   }
-  const U8 last = scaleBlock(src + (count - n) * sampleBytes, scale);
-  // The stores between these two are aligned and may overlap both. The two come last, so that a row may be scaled
-  // in place.
-  const int64_t end = count - n;
-  int64_t i = n - int64_t(uintptr_t(dst) % n);
-  if (streaming)  // a loop that chooses the store itself was a quarter slower
-    for (; i < end; i += n) stream(dst + i, scaleBlock(src + i * sampleBytes, scale));
-  else
-    for (; i < end; i += n) store(dst + i, scaleBlock(src + i * sampleBytes, scale));
-  store(dst, first);
-  store(dst + end, last);
+  writeRun(dst, count, streaming, [=](int64_t i) {
+    const uint8_t* const from = src + i * sampleBytes;
+    if (streaming) __builtin_prefetch(from + ahead);
+    return scaleBlock(from, scale);
+  });
 }
 
 // Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.

@@ -1,21 +1,13 @@
 // Regions of images filled with one pixel.
 #pragma once
-#include "core/cpu.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
-// Whether a fill of that many bytes bypasses the caches: one that would empty the largest of them.
-inline bool setStreams(int64_t total) {
-  constexpr int64_t mostCached = 512 << 10;
-  int32_t cache;
-  return total > mostCached && getLargestCacheSize(&cache) == qimStsNoErr && total >= cache;
-}
-
 template <class Pixel>
 inline void setImage(Pixel value, void* dst, ptrdiff_t step, int64_t width, int64_t height) {
   int64_t rowBytes = width * int64_t(sizeof value);
-  const bool streaming = setStreams(rowBytes * height);
+  const bool streaming = fillStreams(rowBytes * height, step != rowBytes);
   if (step == rowBytes) {  // no gaps between the rows: they are one run
     rowBytes *= height;
     height = 1;

@@ -1,6 +1,5 @@
 // Images transposed: the pixel in row y, column x goes to row x, column y.
 #pragma once
-#include "core/cpu.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -105,7 +104,7 @@ struct Tile {
   }
 };
 
-// Whether the transpose of an image bypasses the caches. Where their size isn't known, it does.
+// Whether the transpose of an image bypasses the caches.
 template <int pixelBytes>
 inline bool transposeStreams(const void* src, ptrdiff_t srcStep, const void* dst, ptrdiff_t dstStep, int64_t width,
                              int64_t height) {
@@ -113,9 +112,7 @@ inline bool transposeStreams(const void* src, ptrdiff_t srcStep, const void* dst
   if (level == SSE3 || pixelBytes > 2) return false;
   if (width <= narrow || width % side || height % side) return false;
   if (uintptr_t(src) % 16 || srcStep % 16 || uintptr_t(dst) % cacheLine || dstStep % cacheLine) return false;
-  int32_t cache = 0;
-  getLargestCacheSize(&cache);
-  return cache < 2 * pixelBytes * width * height;
+  return bypassesCaches(2 * pixelBytes * width * height);
 }
 
 // Tiles are done in bands of so many rows: they lie in no more pages than the processor finds without a search.
