@@ -42,15 +42,17 @@ inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
 // Streaming, whole lines of the cache are written past it, and the ends of the run ordinarily. A line that is written
 // both ways waits for memory, and with it every row of an image.
 //
-// A run may be written over what part reads, where that doesn't lie before i: the last vectors, which overlap others,
-// are made first.
+// The run may overwrite what part reads, if that lies no further back than i: vectors that overlap others are made
+// before and stored after them.
 template <class Part>
 QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Part part) {
   using V = decltype(part(int64_t(0)));
   constexpr int64_t n = sizeof(V), leastStreamed = 384;
-  if (streaming && count >= leastStreamed) {
+  const bool wholeLines = (uintptr_t(dst) | uintptr_t(count)) % cacheLine == 0;
+  if (streaming && (wholeLines || count >= leastStreamed)) {
     const auto storeEnd = [=](int64_t from, int64_t to) {
       for (; to - from >= n; from += n) store(dst + from, part(from));
+      if (from == to) return;
       const int64_t start = min(from, count - n);
       uint8_t bytes[n];
       store(bytes, part(start));
@@ -116,6 +118,12 @@ inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, 
   constexpr int64_t n = sizeof(Bytes), block = Pattern<Pixel>::period == n ? 4 : 3;
   if (count < n) return copyShort(pattern.bytes, run, count);
   if (streaming) return writeRun(run, count, true, [&](int64_t i) { return pattern.at(i); });
+  // From there on the C library has the processor fill whole lines without reading them first. It does so for bytes.
+  constexpr int64_t longRun = 1 << 20;
+  if (sizeof(Pixel) == 1 && count >= longRun) {
+    memset(run, pattern.bytes[0], size_t(count));
+    return;
+  }
   // As writeRun does it, but with the vectors in between made once.
   const int64_t boundary = n - int64_t(uintptr_t(run) % n), last = count - n;
   Bytes part[block];

@@ -1,6 +1,5 @@
 // Rows of pixels in reverse order.
 #pragma once
-#include "core/cpu.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -32,17 +31,20 @@ struct PixelGroup {
   }
 };
 
-// Writes a row's pixels in reverse order to another place.
+// Writes a row's pixels in reverse order to another place, and fetches the source so many bytes ahead.
 template <int pixelBytes>
 inline void reverseRow(const void* src, void* dst, int64_t width, ptrdiff_t ahead = 0) {
   using Group = PixelGroup<pixelBytes>;
-  const uint8_t* from = static_cast<const uint8_t*>(src);
-  uint8_t* end = static_cast<uint8_t*>(dst) + width * pixelBytes;
-  for (; width >= Group::pixels; width -= Group::pixels, from += Group::bytes) {
-    __builtin_prefetch(from + ahead);
-    Group::loadReversed(from).storeTo(end -= Group::bytes);
+  const uint8_t* const from = static_cast<const uint8_t*>(src);
+  uint8_t* const to = static_cast<uint8_t*>(dst);
+  if (width < Group::pixels) {
+    for (int64_t x = 0; x < width; x++) memcpy(to + (width - 1 - x) * pixelBytes, from + x * pixelBytes, pixelBytes);
+    return;
   }
-  for (; width > 0; width--, from += pixelBytes) memcpy(end -= pixelBytes, from, pixelBytes);
+  forEachPiece<Group::pixels>(width, [=](int64_t x) {
+    __builtin_prefetch(from + x * pixelBytes + ahead);
+    Group::loadReversed(from + x * pixelBytes).storeTo(to + (width - x - Group::pixels) * pixelBytes);
+  });
 }
 
 // Reverses every row of a region. With the destination on its head (the last row first, the step negated), it is

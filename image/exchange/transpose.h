@@ -38,98 +38,134 @@ using Lane = std::conditional_t<
     pixelBytes == 2, uint16_t,
     std::conditional_t<pixelBytes == 4, uint32_t, std::conditional_t<pixelBytes == 8, uint64_t, uint8_t>>>;
 
+// Transposes in whole vectors: columns and rows are rounded up, and pixels of 3, 6 and 12 bytes, which don't fill a
+// vector, are loaded and stored with what follows them.
+template <int pixelBytes>
+constexpr int overhang = pixelBytes % 3 ? 0 : 16;
+constexpr int withoutGaps(int k) { return k + k / 3; }  // 12 bytes of each 16
+
+template <int pixelBytes>
+inline void transposeVectors(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t columns,
+                             int64_t rows) {
+  using V = Vector<Lane<pixelBytes>, integerBytes / sizeof(Lane<pixelBytes>)>;
+  constexpr int64_t n = pixelBytes == 3 ? 4 : 16 / pixelBytes;  // pixels in 16 bytes
+  for (int64_t x = 0; x < columns; x += n)
+    for (int64_t y = 0; y < rows; y += n * integerBytes / 16) {
+      V row[n];
+      for (int64_t i = 0; i < n; i++) {
+        const uint8_t* const from = src + (y + i) * srcStep + x * pixelBytes;
+        row[i] = loadBlocks<V>(from, from + n * srcStep);
+      }
+      transposePixels<pixelBytes>(row);
+      for (int64_t i = 0; i < n; i++) {
+        if constexpr (overhang<pixelBytes> && integerBytes == 32)
+          row[i] = (V)shuffle<withoutGaps>((S32)row[i], (S32)row[i]);
+        store(dst + (x + i) * dstStep + y * pixelBytes, row[i]);
+      }
+    }
+}
+
 // A part of an image in memory of its own, where its rows don't push each other out of the cache, as those of an
 // image do whose step is a multiple of 4096 bytes.
-template <int pixelBytes>
+template <int pixelBytes, int width, int height>
 struct Tile {
-  static constexpr int side = pixelBytes == 1 ? 64 : pixelBytes == 12 ? 16 : 32;
-  static constexpr int rowBytes = side * pixelBytes;
-  // Pixels of 3, 6 and 12 bytes don't fill a vector, which is loaded and stored as a whole all the same.
-  static constexpr int overhang = pixelBytes % 3 ? 0 : 16;
-  static constexpr int step = rowBytes + overhang;
+  static constexpr int rowBytes = width * pixelBytes, step = rowBytes + overhang<pixelBytes>;
+  alignas(cacheLine) uint8_t pixels[height * step];
 
-  alignas(cacheLine) uint8_t pixels[side * step];
-
-  void read(const uint8_t* src, ptrdiff_t srcStep, int columns, int rows) {
+  // Fetches the next tile, which lies so many bytes further: the processor doesn't see where.
+  void read(const uint8_t* src, ptrdiff_t srcStep, int64_t columns, int64_t rows, ptrdiff_t next) {
+    constexpr int cache = width == height ? 3 : 2;  // beside a small square, the next has room in the first cache
     uint8_t* to = pixels;
-    for (int y = 0; y < rows; y++, src += srcStep, to += step) {
-      if (columns < side) {
-        memcpy(to, src, size_t(columns * pixelBytes));
-        continue;
-      }
-      // The tile below is read next. Fetching it now saves a fifth of the time where the caches don't hold the image.
-      for (int i = 0; i < rowBytes; i += cacheLine) __builtin_prefetch(src + side * srcStep + i);
-      for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
-    }
-  }
-
-  void write(uint8_t* dst, ptrdiff_t dstStep, int columns, int rows, bool streaming) const {
-    const uint8_t* from = pixels;
-    for (int y = 0; y < rows; y++, dst += dstStep, from += step) {
-      if (!streaming) copyRun(from, dst, columns * pixelBytes, false);
+    for (int64_t y = 0; y < rows; y++, src += srcStep, to += step) {
+      for (int i = 0; i < columns * pixelBytes; i += cacheLine) __builtin_prefetch(src + next + i, 0, cache);
+      if (columns < width) memcpy(to, src, size_t(columns * pixelBytes));
       else
-        for (int i = 0; i < rowBytes; i += sizeof(Bytes)) stream(dst + i, load<Bytes>(from + i));
+        for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
     }
   }
-
-  // Writes the transpose in whole vectors: columns and rows are rounded up, and the overhang follows each row.
-  void transposeTo(uint8_t* dst, ptrdiff_t dstStep, int columns, int rows) const {
-    using V = Vector<Lane<pixelBytes>, integerBytes / sizeof(Lane<pixelBytes>)>;
-    constexpr int n = pixelBytes == 3 ? 4 : 16 / pixelBytes;  // pixels in 16 bytes
-    for (int x = 0; x < columns; x += n)
-      for (int y = 0; y < rows; y += n * integerBytes / 16) {
-        V row[n];
-        for (int i = 0; i < n; i++) {
-          const uint8_t* const from = pixels + (y + i) * step + x * pixelBytes;
-          if constexpr (integerBytes == 16) row[i] = load<V>(from);
-          else row[i] = join(load<Half<V>>(from), load<Half<V>>(from + n * step));
-        }
-        transposePixels<pixelBytes>(row);
-        for (int i = 0; i < n; i++) {
-          if constexpr (overhang && integerBytes == 32) row[i] = (V)shuffle<withoutGaps>((S32)row[i], (S32)row[i]);
-          store(dst + (x + i) * dstStep + y * pixelBytes, row[i]);
-        }
+  // Streaming, it fetches early the lines of the cache that hold a row's ends and others' bytes: they are stored
+  // ordinarily, and what follows would wait for them.
+  void write(uint8_t* dst, ptrdiff_t dstStep, int64_t columns, int64_t rows, bool streaming) const {
+    constexpr int64_t early = 16;
+    const int64_t bytes = columns * pixelBytes;
+    const bool wholeLines = (uintptr_t(dst) | uintptr_t(dstStep) | uintptr_t(bytes)) % cacheLine == 0;
+    for (int64_t y = 0; y < rows; y++, dst += dstStep) {
+      if (streaming && !wholeLines) {
+        __builtin_prefetch(dst + early * dstStep, 1);
+        __builtin_prefetch(dst + early * dstStep + bytes, 1);
       }
-  }
-  static constexpr int withoutGaps(int k) { return k + k / 3; }  // 12 bytes of each 16
-
-  // Writes the transpose and nothing else, but that so many pixels after it, in each row of the destination, may be
-  // overwritten: they are still to be written.
-  void writeTransposed(uint8_t* dst, ptrdiff_t dstStep, int columns, int rows, int64_t after, bool streaming) const {
-    if (!streaming && columns == side && rows == side && after * pixelBytes >= overhang)
-      return transposeTo(dst, dstStep, side, side);
-    Tile transposed;
-    transposeTo(transposed.pixels, step, columns, rows);
-    transposed.write(dst, dstStep, rows, columns, streaming);
+      copyRun(pixels + y * step, dst, bytes, streaming);
+    }
   }
 };
 
-// Whether the transpose of an image bypasses the caches.
+// Small squares, of which two lie in the first cache.
 template <int pixelBytes>
-inline bool transposeStreams(const void* src, ptrdiff_t srcStep, const void* dst, ptrdiff_t dstStep, int64_t width,
-                             int64_t height) {
-  constexpr int narrow = pixelBytes == 1 ? 1024 : 768, side = Tile<pixelBytes>::side;
-  if (level == SSE3 || pixelBytes > 2) return false;
-  if (width <= narrow || width % side || height % side) return false;
-  if (uintptr_t(src) % 16 || srcStep % 16 || uintptr_t(dst) % cacheLine || dstStep % cacheLine) return false;
-  return bypassesCaches(2 * pixelBytes * width * height);
+constexpr int squareSide = pixelBytes == 1    ? 64
+                           : pixelBytes == 12 ? 16
+                                              : 32;
+template <int pixelBytes>
+using Square = Tile<pixelBytes, squareSide<pixelBytes>, squareSide<pixelBytes>>;
+
+// Writes a square's transpose and nothing else, but that so many pixels after it, in each row of the destination, may
+// be overwritten: they are still to be written.
+template <int pixelBytes>
+inline void writeTransposed(const Square<pixelBytes>& square, uint8_t* dst, ptrdiff_t dstStep, int64_t columns,
+                            int64_t rows, int64_t after) {
+  constexpr int64_t side = squareSide<pixelBytes>, step = Square<pixelBytes>::step;
+  if (columns == side && rows == side && after * pixelBytes >= overhang<pixelBytes>)
+    return transposeVectors<pixelBytes>(square.pixels, step, dst, dstStep, side, side);
+  Square<pixelBytes> transposed;
+  transposeVectors<pixelBytes>(square.pixels, step, transposed.pixels, step, columns, rows);
+  transposed.write(dst, dstStep, rows, columns, false);
 }
 
-// Tiles are done in bands of so many rows: they lie in no more pages than the processor finds without a search.
+// Squares are done in bands of so many rows: they lie in no more pages than the processor finds without a search.
 constexpr int64_t bandHeight = 512;
 
 template <int pixelBytes>
-inline void transposeTiles(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
-                           int64_t height, bool streaming) {
-  constexpr int64_t side = Tile<pixelBytes>::side;
-  Tile<pixelBytes> tile;
+inline void transposeSquares(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
+                             int64_t height) {
+  constexpr int64_t side = squareSide<pixelBytes>;
+  Square<pixelBytes> square;
   for (int64_t band = 0; band < height; band += bandHeight)
     for (int64_t x = 0; x < width; x += side)
       for (int64_t y = band; y < min(band + bandHeight, height); y += side) {
-        const int columns = int(min(side, width - x)), rows = int(min(side, height - y));
-        tile.read(src + y * srcStep + x * pixelBytes, srcStep, columns, rows);
-        tile.writeTransposed(dst + x * dstStep + y * pixelBytes, dstStep, columns, rows, height - y - rows, streaming);
+        const int64_t columns = min(side, width - x), rows = min(side, height - y);
+        square.read(src + y * srcStep + x * pixelBytes, srcStep, columns, rows, side * srcStep);
+        writeTransposed<pixelBytes>(square, dst + x * dstStep + y * pixelBytes, dstStep, columns, rows,
+                                    height - y - rows);
       }
+}
+
+// Large squares, put together in the second cache: rows of several lines of the cache are read and written at once.
+// Memory is fastest so, and the rows of the destination may lie in each other's way.
+template <int pixelBytes>
+inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
+                            int64_t height, bool streaming) {
+  constexpr int side = pixelBytes == 1 ? 256 : pixelBytes < 6 ? 128 : 64;
+  static_assert(side * pixelBytes % cacheLine == 0);
+  constexpr int64_t stripHeight = squareSide<pixelBytes>;
+  Tile<pixelBytes, side, stripHeight> strip;
+  Tile<pixelBytes, side, side> block;
+  // The first blocks are lower where all others then begin with a line of the cache.
+  int64_t firstHeight = side;
+  for (int64_t rows = 1; uintptr_t(dst) % cacheLine && rows < cacheLine; rows++)
+    if (uintptr_t(dst + rows * pixelBytes) % cacheLine == 0) firstHeight = rows;
+  for (int64_t top = 0, end; top < height; top = end) {
+    end = min(top ? top + side : firstHeight, height);
+    for (int64_t x = 0; x < width; x += side) {
+      const int64_t columns = min(int64_t(side), width - x);
+      for (int64_t y = top; y < end; y += stripHeight) {
+        const int64_t rows = min(stripHeight, end - y);
+        const ptrdiff_t next = y + stripHeight < end ? stripHeight * srcStep : (top - y) * srcStep + side * pixelBytes;
+        strip.read(src + y * srcStep + x * pixelBytes, srcStep, columns, rows, next);
+        transposeVectors<pixelBytes>(strip.pixels, strip.step, block.pixels + (y - top) * pixelBytes, block.step,
+                                     columns, rows);
+      }
+      block.write(dst + x * dstStep + top * pixelBytes, dstStep, end - top, columns, streaming);
+    }
+  }
   if (streaming) fence();
 }
 
@@ -138,25 +174,29 @@ inline void transposeTiles(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, 
 template <int pixelBytes>
 inline void transposeImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                            int64_t height) {
-  transposeTiles<pixelBytes>(static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep, width,
-                             height, transposeStreams<pixelBytes>(src, srcStep, dst, dstStep, width, height));
+  const uint8_t* const from = static_cast<const uint8_t*>(src);
+  uint8_t* const to = static_cast<uint8_t*>(dst);
+  const bool streaming = bypassesCaches(2 * pixelBytes * width * height);
+  if (streaming || dstStep % 2048 == 0)
+    transposeBlocks<pixelBytes>(from, srcStep, to, dstStep, width, height, streaming);
+  else transposeSquares<pixelBytes>(from, srcStep, to, dstStep, width, height);
 }
 
 // A square image.
 template <int pixelBytes>
 inline void transposeInPlace(uint8_t* image, ptrdiff_t step, int64_t end) {
-  constexpr int64_t side = Tile<pixelBytes>::side;
-  Tile<pixelBytes> lower, upper;  // mirror images of each other
+  constexpr int64_t side = squareSide<pixelBytes>;
+  Square<pixelBytes> lower, upper;  // mirror images of each other
   for (int64_t band = 0; band < end; band += bandHeight)
     for (int64_t x = 0; x < min(band + bandHeight, end); x += side)
       for (int64_t y = max(band, x); y < min(band + bandHeight, end); y += side) {
-        const int columns = int(min(side, end - x)), rows = int(min(side, end - y));
+        const int64_t columns = min(side, end - x), rows = min(side, end - y);
         uint8_t* const lowerPlace = image + y * step + x * pixelBytes;
         uint8_t* const upperPlace = image + x * step + y * pixelBytes;
-        lower.read(lowerPlace, step, columns, rows);
-        upper.read(upperPlace, step, rows, columns);
-        lower.writeTransposed(upperPlace, step, columns, rows, 0, false);
-        upper.writeTransposed(lowerPlace, step, rows, columns, 0, false);
+        lower.read(lowerPlace, step, columns, rows, side * step);
+        upper.read(upperPlace, step, rows, columns, side * pixelBytes);
+        writeTransposed<pixelBytes>(lower, upperPlace, step, columns, rows, 0);
+        writeTransposed<pixelBytes>(upper, lowerPlace, step, rows, columns, 0);
       }
 }
 

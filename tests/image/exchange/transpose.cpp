@@ -43,18 +43,27 @@ TEST(Transpose, TransposesJustTheRegion) {
   transposesJustTheRegion<Rgb16>(qimiTranspose_16u_C3R);
 }
 
+// Large images, here in small: blocks that aren't full, rows that begin within a line of the cache.
 template <class Pixel>
-static void transposesWholeTiles(ImageSize size, bool streaming) {
-  constexpr Layout aligned = {0, false, 0, true};
-  expectTranspose<Pixel>(size, aligned, [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
-    transposeTiles<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
-                                  size.width, size.height, streaming);
-  });
+static void transposesInBlocks() {
+  for (const bool streaming : {false, true})
+    for (const Layout& layout : {Layout{0, false, 0, true}, Layout{64, true, 60, false}, Layout{7, false, 3, false}})
+      for (const ImageSize size : {ImageSize{1, 1}, {65, 130}, {300, 61}, {256, 520}})
+        expectTranspose<Pixel>(
+            size, layout, [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
+              transposeBlocks<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(),
+                                             dst.step(), size.width, size.height, streaming);
+            });
 }
 
-TEST(Transpose, Streams) {
-  transposesWholeTiles<uint8_t>({1088, 576}, true);
-  transposesWholeTiles<uint16_t>({800, 96}, true);
+TEST(Transpose, TransposesInBlocks) {
+  transposesInBlocks<uint8_t>();
+  transposesInBlocks<uint16_t>();
+  transposesInBlocks<Rgb8>();
+  transposesInBlocks<uint32_t>();
+  transposesInBlocks<Rgb16>();
+  transposesInBlocks<uint64_t>();
+  transposesInBlocks<std::array<float, 3>>();
 }
 
 // Into a destination on its head: a turn to the left.
@@ -79,24 +88,6 @@ TEST(Transpose, TurnsPixelsOfAllSizes) {
   turns<uint32_t>();
   turns<uint64_t>();
   turns<std::array<float, 3>>();
-}
-
-TEST(Transpose, StreamsLargeAlignedImages) {
-  // The images are larger than any cache, and are not touched.
-  const auto streams8 = [](int width, int height, uintptr_t src, int srcStep, uintptr_t dst, int dstStep) {
-    return transposeStreams<1>((void*)src, srcStep, (void*)dst, dstStep, width, height);
-  };
-  const bool can = level > SSE3;
-  EXPECT_EQ(streams8(1088, 1 << 21, 4096 + 16, -1104, 4096 + 64, 1 << 21), can);
-  EXPECT_FALSE(streams8(1024, 1 << 21, 4096, 1024, 4096, 1 << 21));
-  EXPECT_FALSE(streams8(1120, 1 << 21, 4096, 1120, 4096, 1 << 21));
-  EXPECT_FALSE(streams8(1088, (1 << 21) + 32, 4096, 1088, 4096, 1 << 22));
-  EXPECT_FALSE(streams8(1088, 1 << 21, 4096 + 8, 1088, 4096, 1 << 21));
-  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1096, 4096, 1 << 21));
-  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096 + 32, 1 << 21));
-  EXPECT_FALSE(streams8(1088, 1 << 21, 4096, 1088, 4096, (1 << 21) + 32));
-  EXPECT_EQ(transposeStreams<2>(nullptr, 1600, nullptr, 1 << 22, 800, 1 << 21), can);
-  EXPECT_FALSE(transposeStreams<2>(nullptr, 1536, nullptr, 1 << 22, 768, 1 << 21));
 }
 
 TEST(Transpose, ChecksPlaceThenPointersThenSize) {
