@@ -13,8 +13,8 @@ namespace qim::QIM_CLASS {
 template <class T>
 using Bits = Element<decltype(Vector<T, 2>{} == Vector<T, 2>{})>;
 
-// Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. Beside so large a number
-// there are no bits for a fraction. It has the value's sign, so that toward zero is that for both.
+// Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. A sum as large as this has no
+// bits for a fraction. It gets the value's sign: toward zero then means the same for both.
 template <class T, class Real>
 inline T roundTo(Real value) {
   Real large;
