@@ -84,7 +84,7 @@ inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scal
 // Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.
 template <class Scale>
 inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t width, const Scale& scale) {
-  constexpr int64_t most = 512;
+  constexpr int64_t most = 128;
   uint8_t scaled[4 * most];
   for (int64_t x = 0; x < width; x += most) {
     const int64_t count = min(most, width - x);
