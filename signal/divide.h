@@ -13,12 +13,14 @@ namespace qim::QIM_CLASS {
 template <class T>
 using Bits = Element<decltype(Vector<T, 2>{} == Vector<T, 2>{})>;
 
-// Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. The sum has no bits for a
-// fraction, and its lowest are the integer.
+// Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. A sum as large as this has no
+// bits for a fraction. It gets the value's sign: toward zero then means the same for both.
 template <class T, class Real>
 inline T roundTo(Real value) {
-  const Real sum = value + Real(sizeof(Real) == 4 ? 0x1.8p23 : 0x1.8p52);
-  return T(load<Bits<Real>>(&sum));
+  Real large;
+  if constexpr (std::is_same_v<Real, float>) large = __builtin_copysignf(0x1p23f, value);
+  else large = __builtin_copysign(0x1p52, value);
+  return T(int32_t(value + large - large));
 }
 
 // Makes quotients integers of type T: times 2^-scaleFactor, clamped and rounded.

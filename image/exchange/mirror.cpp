@@ -6,38 +6,52 @@ namespace qim::QIM_CLASS {
 
 constexpr int64_t pixelBytes = 12;
 
-static void exchange(uint8_t* a, uint8_t* b, int64_t bytes) {
-  for (int64_t i = 0; i < bytes; i += 4) {
-    const int32_t kept = load<int32_t>(a + i);
-    store(a + i, load<int32_t>(b + i));
-    store(b + i, kept);
+// These exchange two runs of pixels. The next ones, which the processor doesn't fetch by itself, lie nextA and nextB
+// bytes away.
+static void exchange(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptrdiff_t nextB) {
+  int64_t bytes = count * pixelBytes;
+  for (; bytes >= cacheLine; bytes -= cacheLine, a += cacheLine, b += cacheLine) {
+    __builtin_prefetch(a + nextA);
+    __builtin_prefetch(b + nextB);
+    for (size_t i = 0; i < cacheLine; i += sizeof(Bytes)) {
+      const Bytes fromA = load<Bytes>(a + i), fromB = load<Bytes>(b + i);
+      store(a + i, fromB);
+      store(b + i, fromA);
+    }
+  }
+  for (; bytes > 0; bytes -= 4, a += 4, b += 4) {
+    const int32_t fromA = load<int32_t>(a), fromB = load<int32_t>(b);
+    store(a, fromB);
+    store(b, fromA);
   }
 }
 
-// Exchanges two runs of pixels, the first of one with the last of the other.
-static void exchangeReversed(uint8_t* a, uint8_t* b, int64_t count) {
+// The first pixel of one with the last of the other.
+static void exchangeReversed(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptrdiff_t nextB) {
   using Group = PixelGroup<pixelBytes>;
   b += count * pixelBytes;
   for (; count >= Group::pixels; count -= Group::pixels, a += Group::bytes) {
     b -= Group::bytes;
+    __builtin_prefetch(a + nextA);
+    __builtin_prefetch(b + nextB);
     const Group fromA = Group::loadReversed(a), fromB = Group::loadReversed(b);
     fromB.storeTo(a);
     fromA.storeTo(b);
   }
-  for (; count > 0; count--, a += pixelBytes) exchange(a, b -= pixelBytes, pixelBytes);
+  for (; count > 0; count--, a += pixelBytes) exchange(a, b -= pixelBytes, 1, 0, 0);
 }
 
 static void mirrorInPlace(uint8_t* image, ptrdiff_t step, int64_t width, int64_t height, MirrorAxis flip) {
   const auto row = [=](int64_t y) { return image + y * step; };
   const auto reverse = [=](int64_t y) {
-    exchangeReversed(row(y), row(y) + (width - width / 2) * pixelBytes, width / 2);
+    exchangeReversed(row(y), row(y) + (width - width / 2) * pixelBytes, width / 2, step, step);
   };
   if (flip == mirrorHorizontalAxis)
-    for (int64_t y = 0; y < height / 2; y++) exchange(row(y), row(height - 1 - y), width * pixelBytes);
+    for (int64_t y = 0; y < height / 2; y++) exchange(row(y), row(height - 1 - y), width, step, -step);
   if (flip == mirrorVerticalAxis)
     for (int64_t y = 0; y < height; y++) reverse(y);
   if (flip == mirrorBothAxes) {
-    for (int64_t y = 0; y < height / 2; y++) exchangeReversed(row(y), row(height - 1 - y), width);
+    for (int64_t y = 0; y < height / 2; y++) exchangeReversed(row(y), row(height - 1 - y), width, step, -step);
     if (height % 2) reverse(height / 2);
   }
 }

@@ -1,5 +1,6 @@
 // Rows of samples scaled to bytes: the least value of the sample's type becomes 0, the greatest 255.
 #pragma once
+#include "image/exchange/channels.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -55,21 +56,9 @@ struct ScaleRange32f {
 // A block: as many samples as give a vector of bytes.
 template <class Scale>
 inline U8 scaleBlock(const uint8_t* src, const Scale& scale) {
-  constexpr int n = integerBytes;
-  if constexpr (sizeof(typename Scale::Sample) == 2) return clampToU8((S16)scale(src), (S16)scale(src + n));
-  else
-    return clampToU8(clampToS16((S32)scale(src), (S32)scale(src + n)),
-                     clampToS16((S32)scale(src + 2 * n), (S32)scale(src + 3 * n)));
-}
-
-// The first count samples of a block.
-template <class Scale>
-inline U8 scaleBlock(const uint8_t* src, int64_t count, const Scale& scale) {
-  constexpr int sampleBytes = sizeof(typename Scale::Sample);
-  if (count >= lanes<U8>) return scaleBlock(src, scale);
-  uint8_t block[lanes<U8> * sampleBytes] = {};
-  memcpy(block, src, size_t(count * sampleBytes));
-  return scaleBlock(block, scale);
+  const auto part = [&](int i) { return scale(src + i * integerBytes); };
+  if constexpr (sizeof(typename Scale::Sample) == 2) return clampToU8((S16)part(0), (S16)part(1));
+  else return clampToU8((S32)part(0), (S32)part(1), (S32)part(2), (S32)part(3));
 }
 
 // Scales a run of samples, also in place. Streaming, it bypasses the caches, fetches the source so many bytes ahead,
@@ -79,8 +68,10 @@ inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scal
                      ptrdiff_t ahead = 0) {
   constexpr int64_t sampleBytes = sizeof(typename Scale::Sample);
   if (count < lanes<U8>) {
-    const U8 all = scaleBlock(src, count, scale);
-    memcpy(dst, &all, size_t(count));
+    uint8_t block[lanes<U8> * sampleBytes] = {};
+    memcpy(block, src, size_t(count * sampleBytes));
+    const U8 bytes = scaleBlock(block, scale);
+    memcpy(dst, &bytes, size_t(count));
     return;
   }
   writeRun(dst, count, streaming, [=](int64_t i) {
@@ -92,12 +83,13 @@ inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scal
 
 // Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.
 template <class Scale>
-inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t pixels, const Scale& scale) {
-  constexpr int64_t n = lanes<U8> / 4, pixelBytes = 4 * sizeof(typename Scale::Sample);
-  for (; pixels > 0; src += n * pixelBytes, dst += n * 4, pixels -= n) {
-    uint8_t block[lanes<U8>];
-    store(block, scaleBlock(src, 4 * pixels, scale));
-    for (int64_t i = 0; i < n && i < pixels; i++) memcpy(dst + 4 * i, block + 4 * i, 3);
+inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t width, const Scale& scale) {
+  constexpr int64_t most = 128;
+  uint8_t scaled[4 * most];
+  for (int64_t x = 0; x < width; x += most) {
+    const int64_t count = min(most, width - x);
+    scaleRow(src + 4 * x * int64_t(sizeof(typename Scale::Sample)), scaled, 4 * count, scale, false);
+    copyChannels<uint8_t, 3, 4, 4>(scaled, dst + 4 * x, count);
   }
 }
 

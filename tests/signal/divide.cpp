@@ -86,10 +86,16 @@ TEST(Divide, RoundsHalvesAndAsTheHostSays) {
   EXPECT_EQ(dst, (std::vector<int16_t>{2, -2, 2, 2}));
   divCScaled_16s(dividends.data(), 30, dst.data(), 4, 0);
   EXPECT_EQ(dst, (std::vector<int16_t>{3, -3, 0, 0}));
-  fesetround(FE_UPWARD);
-  divScaled_16s(divisors.data(), dividends.data(), dst.data(), 4, 0);
-  fesetround(FE_TONEAREST);
-  EXPECT_EQ(dst, (std::vector<int16_t>{3, -2, 2, 3}));
+  const struct {
+    int rounding;
+    std::vector<int16_t> quotients;
+  } cases[] = {{FE_UPWARD, {3, -2, 2, 3}}, {FE_DOWNWARD, {2, -3, 1, 2}}, {FE_TOWARDZERO, {2, -2, 1, 2}}};
+  for (const auto& c : cases) {
+    fesetround(c.rounding);
+    divScaled_16s(divisors.data(), dividends.data(), dst.data(), 4, 0);
+    fesetround(FE_TONEAREST);
+    EXPECT_EQ(dst, c.quotients);
+  }
 
   const int16_t divisor = 515, dividend = 16566;  // 16469.499
   divScaled_16s(&divisor, &dividend, dst.data(), 1, -9);
