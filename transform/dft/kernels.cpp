@@ -38,7 +38,7 @@ QIM_INLINE inline auto radixOf(const Pass& pass) {
 }
 template <int radix, bool inverse>
 static void next(const float* src, float* dst, int64_t n, const Pass& pass) {
-  nextPass<inverse>(radixOf<radix>(pass), src, dst, n, pass.rows, pass.angles, pass.roots);
+  nextPass<inverse>(radixOf<radix>(pass), src, dst, n, pass.rowLength, pass.count, pass.angles, pass.roots);
 }
 template <int radix, bool inverse>
 static void nextOfColumns(Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass) {
@@ -72,7 +72,7 @@ constexpr KernelTable kernels = ofRadices(std::make_integer_sequence<int, mostFi
 template <bool inverse, int n, int s, int radix, int... more>
 QIM_INLINE inline void nextPasses(const float* from, float* between, float* dst, const Pass* pass) {
   float* const to = sizeof...(more) ? between : dst;
-  nextPass<inverse>(Index<radix>(), from, to, n, s, pass->angles, nullptr);
+  nextPass<inverse>(Index<radix>(), from, to, n, s, s, pass->angles, nullptr);
   if constexpr (sizeof...(more)) nextPasses<inverse, n, s * radix, more...>(to, between, dst, pass + 1);
 }
 template <bool inverse, int radix, int... more>

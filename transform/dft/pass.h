@@ -53,13 +53,14 @@ QIM_INLINE inline F32 turned(F32 a, F32 c, F32 s) {
   return inverse ? mulSubFrom(exchangeParts(a), s, a * c) : mulAdd(exchangeParts(a), s, a * c);
 }
 
-// In place only where s is a whole number of vectors: else the last vector of a row overlaps the one before.
+// Of each row it takes the first count numbers. In place only where these fill whole vectors: else the last vector
+// overlaps the one before.
 template <bool inverse, class Radix>
-QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64_t n, int64_t s, const float* angles,
-                                const float* roots) {
+QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64_t n, int64_t s, int64_t count,
+                                const float* angles, const float* roots) {
   for (const float* const end = src + 2 * n; src < end; src += 2 * s * radix, dst += 2 * s * radix) {
     const float* w = angles;
-    forEachPiece<numbers>(s, [&](int64_t q) QIM_INLINE {
+    forEachPiece<numbers>(count, [&](int64_t q) QIM_INLINE {
       const float* const from = src + 2 * q;
       float* const to = dst + 2 * q;
       dftOf<inverse>(

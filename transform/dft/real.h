@@ -68,9 +68,8 @@ inline void RealTransform::layOut(Memory& memory) {
   if (memory.counts()) return;
   for (int64_t i = 0; i < pieces; i++, to += 2 * lanes<F32>)
     for (int l = 0; l < numbers; l++) {
-      const int64_t k = 1 + l + ((i + 1) * numbers <= count ? i * numbers : count - numbers);
-      const double angle = 2 * M_PI * double(k) / double(length);
-      storeAngle(to + 2 * l, -sin(angle), cos(angle));
+      const int64_t k = 1 + l + min(i * numbers, count - numbers);
+      storeMultiples(to + 2 * l, lanes<F32>, 2, 2 * M_PI * (double(k) / double(length) + 0.25));
     }
 }
 
