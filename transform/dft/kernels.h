@@ -13,7 +13,7 @@ constexpr int mostFixedRadix = 16, mostRadix = 97;
 // A pass that joins rows of numbers, radix of them to one, each number times its angle.
 struct Pass {
   int radix;
-  int64_t rowLength, count;  // it takes so many numbers of each row, from where it begins
+  int64_t rowLength, count;     // it takes so many numbers of each row, from where it begins
   const float *angles, *roots;  // roots for a radix above 16
 };
 
@@ -33,7 +33,8 @@ constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache
 
 struct Kernels {
   void (*whole)(const float* src, float* dst);
-  void (*wholeReal)(const float* src, float* dst);  // between real numbers and their packed spectrum
+  void (*oddReal)(const float* src, float* dst);   // between radix real numbers and their packed spectrum
+  void (*evenReal)(const float* src, float* dst);  // the same for 2 * radix
   void (*first)(const float* src, float* dst, int64_t apart, const Columns& columns);
   void (*firstOfFew)(const float* src, float* dst, int64_t apart, const Columns& columns);  // fewer than a vector has
   void (*next)(const float* src, float* dst, int64_t n, const Pass& pass);

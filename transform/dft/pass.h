@@ -47,10 +47,20 @@ QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, co
 }
 
 // a turned back, or for the inverse forward. An angle is kept as c c … s -s …, for each number of a vector.
-template <bool inverse>
-QIM_INLINE inline F32 turned(F32 a, F32 c, F32 s) {
+template <bool inverse, class V>
+QIM_INLINE inline V turned(V a, V c, V s) {
   asm("" : "+x"(a));  // loaded once, not once for each use: loads are what these passes wait for
   return inverse ? mulSubFrom(exchangeParts(a), s, a * c) : mulAdd(exchangeParts(a), s, a * c);
+}
+
+// Real numbers are transformed as half as many complex ones: those at even places are real parts, the others imaginary
+// ones. From numbers a = k and b = n - k of these n this makes the same numbers of the real spectrum, and the inverse
+// goes back. The angle is that of i exp(pi i k / n).
+template <bool inverse, class V>
+QIM_INLINE inline void exchangePair(V& a, V& b, V c, V s) {
+  const V even = subAdd(a, -b), odd = turned<inverse>(subAdd(a, b), c, s);  // a + conj b, a - conj b
+  a = (even + odd) * (inverse ? 1 : 0.5f);
+  b = (even - odd) * alternate<V>(inverse ? -1 : -0.5f);
 }
 
 // Of each row it takes the first count numbers. In place only where these fill whole vectors: else the last vector

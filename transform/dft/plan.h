@@ -241,6 +241,16 @@ inline void Plan::line(const float* src, float* dst, float* work) const {
   if (passes == 1) return kernelsOf(inverse, length).whole(src, dst);
   if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, places, pass + 1);
 
+  const auto begin = [&](const float* from, float* to) {
+    const Kernels& kernel = kernelsOf(inverse, pass[0].radix);
+    (apart() < numbers ? kernel.firstOfFew : kernel.first)(from, to, apart(), places);
+  };
+  if (passes == 2) {  // short ones, a quarter faster without all that follows
+    float* const between = src != dst && inPlace(1) ? dst : work;
+    begin(src, between);
+    return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
+  }
+
   // Where each pass writes, so that the last one ends in dst. Passes that can't work in place go to and fro.
   float* to[mostPasses];
   const auto other = [=](float* place) { return place == dst ? work : dst; };
@@ -255,8 +265,7 @@ inline void Plan::line(const float* src, float* dst, float* work) const {
     }
     while (k > 0) k--, to[k] = other(to[k]);
   }
-  const Kernels& first = kernelsOf(inverse, pass[0].radix);
-  (apart() < numbers ? first.firstOfFew : first.first)(src, to[0], apart(), places);
+  begin(src, to[0]);
   follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
       kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
