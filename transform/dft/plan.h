@@ -43,8 +43,8 @@ inline void storeMultiples(float* to, int floats, int radix, double angle) {
 
 class Plan {
  public:
-  // False where the length has a prime factor above the greatest radix, or no factor to begin with. Then nothing else
-  // works.
+  // False where a prime factor of the length is above the greatest radix, or all are above that of the first pass. Then
+  // nothing else works.
   bool choose(int64_t n);
   void layOut(Memory& memory);
 
@@ -288,7 +288,7 @@ inline void Plan::columns(Strips src, Strips dst, int64_t count, float* work) co
   begin(src, between, count, first);
   const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).nextColumns(from.below(q), to.below(q), strips, rows, part);
+      kernelsOf(inverse, part.radix).nextColumns(from.from(q, 0), to.from(q, 0), strips, rows, part);
     });
   };
   const int last = passes - 1;
