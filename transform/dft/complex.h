@@ -120,9 +120,9 @@ inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, flo
   const bool overlaps = rest && strips && !plan.isOnePass();
   const int64_t alone = strips - overlaps;
   for (int64_t i = 0; i < alone; i += most)
-    plan.columns<inverse>(src.from(0, i), dst.from(0, i), min(most, alone - i), work);
+    plan.columns<inverse>(src.startingAt(0, i), dst.startingAt(0, i), min(most, alone - i), work);
   if (overlaps) {
-    Strips from = src.from(0, alone), to = dst.from(0, alone);
+    Strips from = src.startingAt(0, alone), to = dst.startingAt(0, alone);
     from.stripStep = to.stripStep = 8 * rest;
     plan.columns<inverse>(from, to, 2, work);
   } else if (rest) {
@@ -132,9 +132,9 @@ inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, flo
         copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), 8 * rest,
                 false);
     };
-    copyRows(src.from(0, strips), strip);
+    copyRows(src.startingAt(0, strips), strip);
     plan.columns<inverse>(strip, strip, 1, work);
-    copyRows(strip, dst.from(0, strips));
+    copyRows(strip, dst.startingAt(0, strips));
   }
 }
 

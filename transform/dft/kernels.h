@@ -32,7 +32,7 @@ struct Strips {
   char* first;
   int64_t rowStep, stripStep;
   QIM_INLINE char* at(int64_t row, int64_t strip) const { return first + row * rowStep + strip * stripStep; }
-  Strips from(int64_t row, int64_t strip) const { return {at(row, strip), rowStep, stripStep}; }
+  Strips startingAt(int64_t row, int64_t strip) const { return {at(row, strip), rowStep, stripStep}; }
 };
 constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache
 

@@ -288,7 +288,7 @@ inline void Plan::columns(Strips src, Strips dst, int64_t count, float* work) co
   begin(src, between, count, first);
   const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).nextColumns(from.from(q, 0), to.from(q, 0), strips, rows, part);
+      kernelsOf(inverse, part.radix).nextColumns(from.startingAt(q, 0), to.startingAt(q, 0), strips, rows, part);
     });
   };
   const int last = passes - 1;
