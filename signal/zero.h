@@ -1,5 +1,6 @@
 // Vectors cleared.
 #pragma once
+#include "signal/complex.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -20,5 +21,6 @@ inline StatusCode zeroVector(T* dst, int32_t length) {
 inline StatusCode qimsZero_8u(uint8_t* dst, int32_t length) { return zeroVector(dst, length); }
 inline StatusCode qimsZero_16u(uint16_t* dst, int32_t length) { return zeroVector(dst, length); }
 inline StatusCode qimsZero_32f(float* dst, int32_t length) { return zeroVector(dst, length); }
+inline StatusCode qimsZero_32fc(Complex32f* dst, int32_t length) { return zeroVector(dst, length); }
 
 }  // namespace qim::QIM_CLASS
