@@ -1,0 +1,43 @@
+// The same passes for columns side by side: eight of them, a line of the cache, are a strip. No vector is taken apart,
+// and an angle serves a whole row.
+#pragma once
+#include "transform/dft/pass.h"
+
+namespace qim::QIM_CLASS {
+
+template <int radix, bool inverse>
+void firstColumns(Strips src, Strips dst, int64_t count, int64_t apart, const int32_t* place) {
+  const int64_t step = apart * src.rowStep;
+  for (int64_t p = 0; p < apart; p++) {
+    char *from = src.at(p, 0), *to = dst.at(place[p], 0);
+    for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)
+      for (int x = 0; x < stripBytes; x += sizeof(F32))
+        dft<radix, inverse>([&](auto i) QIM_INLINE { return load<F32>(from + i * step + x); },
+                            [&](auto j, F32 v) QIM_INLINE { store(to + j * dst.rowStep + x, v); });
+  }
+}
+
+template <bool inverse, class Radix>
+QIM_INLINE inline void nextColumns(Radix radix, Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass) {
+  const int64_t s = pass.rows, step = s * src.rowStep, stepTo = s * dst.rowStep;
+  for (int64_t b = 0; b < n; b += radix * s)
+    for (int64_t q = 0; q < s; q++) {
+      const int64_t vector = q / numbers, within = q - min(vector * numbers, s - numbers);
+      const float* w = pass.angles + vector * (2 * radix - 2) * lanes<F32> + 2 * within;
+      char *from = src.at(b + q, 0), *to = dst.at(b + q, 0);
+      for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)
+        for (int x = 0; x < stripBytes; x += sizeof(F32)) {
+          asm("" : "+r"(w));  // else the compiler keeps the address of every angle on the stack
+          dftOf<inverse>(
+              radix, pass.roots,
+              [&](auto i) QIM_INLINE {
+                const F32 v = load<F32>(from + i * step + x);
+                const float* const c = w + (2 * i - 2) * lanes<F32>;
+                return i == 0 ? v : turned<inverse>(v, loadRepeated<F32>(c), loadRepeated<F32>(c + lanes<F32>));
+              },
+              [&](auto j, F32 v) QIM_INLINE { store(to + j * stepTo + x, v); });
+        }
+    }
+}
+
+}  // namespace qim::QIM_CLASS

@@ -1,0 +1,133 @@
+// The discrete Fourier transform of complex numbers, of any length, along a line and down the columns of an image.
+// Nothing is scaled.
+#pragma once
+#include "signal/multiply.h"
+#include "transform/dft/plan.h"
+
+namespace qim::QIM_CLASS {
+
+// Built by choose and layOut, then only read: threads may share it, each with its own work memory on a 64-byte
+// boundary.
+class ComplexTransform {
+ public:
+  void choose(int64_t n) {
+    length = n;
+    chirps = !plan.choose(n);
+    // A product of small numbers, long enough for a convolution of n numbers with 2 * n - 1.
+    for (int64_t m = (2 * n + 14) & -16; chirps && !(hasSmallFactors(m) && plan.choose(m));) m += 16;
+  }
+  // Takes the tables' places in a block, and fills them, or only counts their bytes.
+  void layOut(Memory& memory);
+
+  int64_t workFloats() const { return chirps ? 2 * chirpFloats() : plan.workFloats(); }
+  int64_t columnsWorkFloats() const {
+    if (chirps) return stripColumns * lineFloats() + workFloats();
+    return plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float));
+  }
+
+  // dst may be src.
+  template <bool inverse>
+  void line(const float* src, float* dst, float* work) const {
+    if (chirps) chirp<inverse>(src, dst, work);
+    else plan.line<inverse>(src, dst, work);
+  }
+
+  // Transforms that many columns, eight to a strip. Where they don't fill the last strip, all strips must lie side by
+  // side, as in an image. dst may be src.
+  template <bool inverse>
+  void columns(Strips src, Strips dst, int64_t count, float* work) const;
+
+ private:
+  static bool hasSmallFactors(int64_t m) {
+    for (int factor : {2, 3, 5, 7})
+      while (m % factor == 0) m /= factor;
+    return m == 1;
+  }
+  int64_t chirpFloats() const { return 2 * plan.size(); }
+  int64_t lineFloats() const { return (2 * length + 15) & -16; }
+
+  template <bool inverse>
+  void chirp(const float* src, float* dst, float* work) const;
+
+  int64_t length;
+  bool chirps;
+  Plan plan;  // of the length, or of the longer one that a chirp takes
+  const Complex32f *turns, *filter;
+};
+
+inline void ComplexTransform::layOut(Memory& memory) {
+  plan.layOut(memory);
+  if (!chirps) return;
+  const int64_t m = plan.size();
+  Complex32f* const turn = memory.take<Complex32f>(length);
+  Complex32f* const spectrum = memory.take<Complex32f>(m);
+  float* const work = memory.take<float>(plan.workFloats());
+  turns = turn;
+  filter = spectrum;
+  if (memory.counts()) return;
+  memset(spectrum, 0, size_t(m) * sizeof *spectrum);
+  for (int64_t k = 0, square = 0; k < length; k++) {  // k * k modulo 2 * length
+    const double angle = M_PI * double(square) / double(length);
+    const float re = float(cos(angle)), im = float(sin(angle));
+    turn[k] = {re, -im};
+    spectrum[k] = spectrum[k ? m - k : 0] = {re / float(m), im / float(m)};
+    square = (square + 2 * k + 1) % (2 * length);
+  }
+  float* const line = reinterpret_cast<float*>(spectrum);
+  plan.line<false>(line, line, work);
+}
+
+// The sum of x[n] exp(-2 pi i n k / N) is a convolution, since 2 n k = n^2 + k^2 - (k - n)^2.
+template <bool inverse>
+inline void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
+  const int64_t m = plan.size();
+  Complex32f* const x = reinterpret_cast<Complex32f*>(work);
+  float* const more = work + 2 * m;
+  multiplyComplex<inverse>(reinterpret_cast<const Complex32f*>(src), turns, x, length);
+  memset(static_cast<void*>(x + length), 0, size_t(m - length) * sizeof *x);
+  plan.line<false>(work, work, more);
+  multiplyComplex<inverse>(x, filter, x, m);
+  plan.line<true>(work, work, more);
+  multiplyComplex<inverse>(x, turns, reinterpret_cast<Complex32f*>(dst), length);
+}
+
+template <bool inverse>
+inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* work) const {
+  const auto copyRows = [&](Strips from, Strips to, int64_t bytes) {
+    for (int64_t row = 0; row < length; row++)
+      copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), bytes, false);
+  };
+  if (chirps) {  // as lines, eight at a time
+    float* const more = work + stripColumns * lineFloats();
+    for (int64_t i = 0; i * stripColumns < count; i++) {
+      const int64_t here = min(count - i * stripColumns, int64_t(stripColumns));
+      for (int64_t row = 0; row < length; row++)
+        for (int64_t x = 0; x < here; x++) memcpy(work + x * lineFloats() + 2 * row, src.at(row, i) + 8 * x, 8);
+      for (int64_t x = 0; x < here; x++) chirp<inverse>(work + x * lineFloats(), work + x * lineFloats(), more);
+      for (int64_t row = 0; row < length; row++)
+        for (int64_t x = 0; x < here; x++) memcpy(dst.at(row, i) + 8 * x, work + x * lineFloats() + 2 * row, 8);
+    }
+    return;
+  }
+  const int64_t rest = count % stripColumns, strips = count / stripColumns;
+  const Strips second = {reinterpret_cast<char*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
+  if (strips == 0) {
+    copyRows(src, second, rest * 8);
+    plan.columns<inverse>(second, second, 1, work);
+    return copyRows(second, dst, rest * 8);
+  }
+  const int64_t alone = rest ? strips - 1 : strips, most = plan.strips();
+  for (int64_t i = 0; i < alone; i += most)
+    plan.columns<inverse>({src.at(0, i), src.rowStep, src.stripStep}, {dst.at(0, i), dst.rowStep, dst.stripStep},
+                          min(most, alone - i), work);
+  if (rest) {  // The last strip overlaps the one before: both are read before either is written.
+    const Strips from = {src.at(0, alone), src.rowStep, rest * 8}, to = {dst.at(0, alone), dst.rowStep, rest * 8};
+    if (!plan.isOnePass()) return plan.columns<inverse>(from, to, 2, work);
+    const Strips both = {reinterpret_cast<char*>(work), stripBytes, plan.stripWorkBytes()};
+    plan.columns<inverse>(from, both, 2, nullptr);
+    copyRows(both, to, stripBytes);
+    copyRows({both.at(0, 1), stripBytes, 0}, {to.at(0, 1), to.rowStep, 0}, stripBytes);
+  }
+}
+
+}  // namespace qim::QIM_CLASS

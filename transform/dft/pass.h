@@ -1,0 +1,78 @@
+// A transform of n = r0 * r1 * … numbers is a pass for each factor. The first transforms columns of r0 numbers, n / r0
+// apart, and writes each as a row; every later pass joins r rows of s numbers to one of r * s.
+#pragma once
+#include "transform/dft/kernels.h"
+#include "transform/dft/short.h"
+
+namespace qim::QIM_CLASS {
+
+// A radix that the compiler knows, or any other.
+template <bool inverse, int radix, class In, class Out>
+QIM_INLINE inline void dftOf(Index<radix>, const float*, In in, Out out) {
+  dft<radix, inverse>(in, out);
+}
+template <bool inverse, class In, class Out>
+QIM_INLINE inline void dftOf(int radix, const float* roots, In in, Out out) {
+  dftOfPrime<inverse, mostRadix>(radix, roots, in, out);
+}
+
+// The first count numbers of a vector.
+template <int count, class V>
+QIM_INLINE inline void storeSome(float* to, V v) {
+  if constexpr (2 * count >= lanes<V>) store(to, v);
+  else if constexpr (lanes<V> == 4) storeHalf(to, v);
+  else {
+    if constexpr (count >= 2) storeHalf(to, v);
+    if constexpr (count % 2) storeHalf(to + 2 * (count - 1), count == 1 ? lowHalf(v) : highHalf(v));
+  }
+}
+
+// A vector of columns at a time.
+template <int radix, bool inverse, class V>
+QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, const Columns& columns) {
+  using Numbers = Vector<double, lanes<V> / 2>;
+  constexpr int count = lanes<Numbers>, blocks = (radix + count - 1) / count;
+  for (const int32_t* column = columns.order; column < columns.end; column++) {
+    Numbers row[blocks][count] = {};
+    const float* const from = src + 2 * int64_t(*column);
+    const int32_t* const place = columns.place + *column;
+    dft<radix, inverse>([&](auto i) QIM_INLINE { return load<V>(from + 2 * apart * i); },
+                        [&](auto j, V x) QIM_INLINE { row[j / count][j % count] = (Numbers)x; });
+    unroll<blocks>([&](auto b) QIM_INLINE { transpose(row[b]); });
+    unroll<count>([&](auto l) QIM_INLINE {
+      float* const to = dst + 2 * int64_t(place[l]);
+      unroll<blocks>([&](auto b) QIM_INLINE { storeSome<radix - b * count>(to + 2 * b * count, (V)row[b][l]); });
+    });
+  }
+}
+
+// a turned back, or for the inverse forward. An angle is kept as c c … s -s …, for each number of a vector.
+template <bool inverse>
+QIM_INLINE inline F32 turned(F32 a, F32 c, F32 s) {
+  asm("" : "+x"(a));  // loaded once, not once for each use: loads are what these passes wait for
+  return inverse ? mulSubFrom(exchangeParts(a), s, a * c) : mulAdd(exchangeParts(a), s, a * c);
+}
+
+// In place only where s is a whole number of vectors: else the last vector of a row overlaps the one before.
+template <bool inverse, class Radix>
+QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64_t n, int64_t s, const float* angles,
+                                const float* roots) {
+  for (const float* const end = src + 2 * n; src < end; src += 2 * s * radix, dst += 2 * s * radix) {
+    const float* w = angles;
+    forEachPiece<numbers>(s, [&](int64_t q) QIM_INLINE {
+      const float* const from = src + 2 * q;
+      float* const to = dst + 2 * q;
+      dftOf<inverse>(
+          radix, roots,
+          [&](auto i) QIM_INLINE {
+            const F32 x = load<F32>(from + 2 * s * i);
+            const float* const c = w + (2 * i - 2) * lanes<F32>;
+            return i == 0 ? x : turned<inverse>(x, load<F32>(c), load<F32>(c + lanes<F32>));
+          },
+          [&](auto j, F32 x) QIM_INLINE { store(to + 2 * s * j, x); });
+      w += (2 * radix - 2) * lanes<F32>;
+    });
+  }
+}
+
+}  // namespace qim::QIM_CLASS
