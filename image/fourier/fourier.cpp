@@ -59,6 +59,8 @@ static StatusCode create(Opaque** out, ImageContext::Tag tag, ImageSize size, Qi
   Context context;
   context.size = size;
   if (!setFactors(context, flag)) return qimStsFftFlagErr;
+  if (size.width >= 1 << 27 || size.height >= 1 << 25)  // their tables would take gigabytes
+    return tag == ImageContext::realFFT ? qimStsFftOrderErr : qimStsSizeErr;
   context.choose();
   Memory counted;
   counted.take<Context>(1);

@@ -4,6 +4,14 @@
 
 namespace qim::QIM_CLASS {
 
+// The image with the pixels of another one.
+template <class Pixel>
+inline Image<Pixel> withPixels(Image<Pixel> image, const Image<Pixel>& from, ImageSize size) {
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) image.set(x, y, from.get(x, y));
+  return image;
+}
+
 // The transform of every row, then of every column.
 inline Numbers expectedSpectrum(Numbers image, ImageSize size, double sign) {
   const size_t width = size_t(size.width), height = size_t(size.height);
