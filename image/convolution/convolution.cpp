@@ -1,5 +1,14 @@
 // The full convolution of two images.
-#include "image/convolution/direct.h"
+#include "image/convolution/transformed.h"
+
+namespace qim::QIM_CLASS {
+
+// Small kernels and small results: there the definition is as fast as transforms, and exact for whole numbers.
+static bool convolvesDirectly(const Operand& kernel, Part result) {
+  return result.width * result.height < 2961 || kernel.width * kernel.height < 121;
+}
+
+}  // namespace qim::QIM_CLASS
 
 using namespace qim::QIM_CLASS;
 
@@ -15,7 +24,9 @@ StatusCode QIM_BODY(qimiConvFull_32f_C1R)(const float* src1, int32_t src1Step, I
   const bool swapped = first.width < second.width;  // the kernel is the narrower one
   const Operand &source = swapped ? second : first, &kernel = swapped ? first : second;
   const Part all = {0, 0, source.width + kernel.width - 1, source.height + kernel.height - 1};
-  convolve<1>(source, kernel, all, reinterpret_cast<char*>(dst), dstStep, false);
+  char* const to = reinterpret_cast<char*>(dst);
+  if (!convolvesDirectly(kernel, all)) return convolveByTransforms(source, kernel, to, dstStep);
+  convolve<1>(source, kernel, all, to, dstStep, false);
   return qimStsNoErr;
 }
 }
