@@ -47,4 +47,17 @@ inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Comp
   fence();
 }
 
+inline StatusCode qimsMul_32fc(const Complex32f* src1, const Complex32f* src2, Complex32f* dst, int32_t length) {
+  if (!src1 || !src2 || !dst) return qimStsNullPtrErr;
+  if (length <= 0) return qimStsSizeErr;
+  mulComplex_32fc(src1, src2, dst, length);
+  return qimStsNoErr;
+}
+inline StatusCode qimsMul_32fc_I(const Complex32f* src, Complex32f* srcDst, int32_t length) {
+  if (!src || !srcDst) return qimStsNullPtrErr;
+  if (length <= 0) return qimStsSizeErr;
+  mulComplexInPlace_32fc(src, srcDst, length);
+  return qimStsNoErr;
+}
+
 }  // namespace qim::QIM_CLASS

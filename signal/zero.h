@@ -1,6 +1,7 @@
 // Vectors cleared.
 #pragma once
 #include "core/cpu.h"
+#include "signal/complex.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -30,5 +31,6 @@ inline StatusCode zeroVector(T* dst, int32_t length) {
 inline StatusCode qimsZero_8u(uint8_t* dst, int32_t length) { return zeroVector(dst, length); }
 inline StatusCode qimsZero_16u(uint16_t* dst, int32_t length) { return zeroVector(dst, length); }
 inline StatusCode qimsZero_32f(float* dst, int32_t length) { return zeroVector(dst, length); }
+inline StatusCode qimsZero_32fc(Complex32f* dst, int32_t length) { return zeroVector(dst, length); }
 
 }  // namespace qim::QIM_CLASS

@@ -1,5 +1,6 @@
 #include "signal/run.h"
 
+#include "signal/copy.h"
 #include "signal/zero.h"
 #include "tests/frame.h"
 
@@ -48,6 +49,19 @@ TEST(Zero, ChecksThenClears) {
   std::vector<uint8_t> large((4 << 20) + 1, 1);
   EXPECT_EQ(qimsZero_8u(large.data(), 4 << 20), qimStsNoErr);
   EXPECT_EQ(std::count(large.begin(), large.end(), 0), 4 << 20);
+  Complex32f numbers[3] = {{1, 2}, {3, 4}, {5, 6}};
+  EXPECT_EQ(qimsZero_32fc(numbers, 2), qimStsNoErr);
+  EXPECT_TRUE(numbers[0].re == 0 && numbers[1].im == 0 && numbers[2].re == 5);
+}
+
+TEST(Copy, ChecksThenCopies) {
+  std::vector<uint8_t> src((4 << 20) + 1), dst(src.size());
+  for (size_t i = 0; i < src.size(); i++) src[i] = uint8_t(i * 7 + i / 251);
+  EXPECT_EQ(qimsCopy_8u(nullptr, dst.data(), 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), 0), qimStsSizeErr);
+  EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), 4 << 20), qimStsNoErr);
+  src.back() = 0;
+  EXPECT_EQ(dst, src);
 }
 
 }  // namespace qim::QIM_CLASS
