@@ -1,7 +1,6 @@
 // Fourier transforms of images: of their rows, then of their columns, or for the inverse of a packed spectrum the other
 // way round.
-#include "core/memory.h"
-#include "transform/dft/real.h"
+#include "transform/dft/context.h"
 
 namespace qim::QIM_CLASS {
 
@@ -9,7 +8,7 @@ namespace qim::QIM_CLASS {
 struct ImageContext {
   enum Tag : int32_t { none = 0, realFFT = 26, complexDFT = 27, realDFT = 28 } tag;
   ImageSize size;
-  float factor[2];     // of the transform and of its inverse
+  Normalisation normalisation;
   int64_t workFloats;  // what a transform needs
 };
 struct ComplexContext : ImageContext {
@@ -45,20 +44,11 @@ struct RealContext : ImageContext {
   int64_t edgeFloats() const { return (int64_t(size.height) + 15) & -16; }
 };
 
-static bool setFactors(ImageContext& context, QimsFftScale flag) {
-  const double pixels = double(context.size.width) * context.size.height;
-  const float byN = float(1 / pixels), bySqrtN = float(1 / sqrt(pixels));
-  float(&factor)[2] = context.factor;
-  factor[0] = flag == scaleForwardByN ? byN : flag == scaleBothBySqrtN ? bySqrtN : 1;
-  factor[1] = flag == scaleInverseByN ? byN : flag == scaleBothBySqrtN ? bySqrtN : 1;
-  return flag == scaleForwardByN || flag == scaleInverseByN || flag == scaleBothBySqrtN || flag == scaleNeither;
-}
-
 template <class Context, class Opaque>
 static StatusCode create(Opaque** out, ImageContext::Tag tag, ImageSize size, QimsFftScale flag) {
   Context context;
   context.size = size;
-  if (!setFactors(context, flag)) return qimStsFftFlagErr;
+  if (!context.normalisation.choose(flag, int64_t(size.width) * size.height)) return qimStsFftFlagErr;
   if (size.width >= 1 << 27 || size.height >= 1 << 25)  // their tables would take gigabytes
     return tag == ImageContext::realFFT ? qimStsFftOrderErr : qimStsSizeErr;
   context.choose();
@@ -89,6 +79,11 @@ static StatusCode destroy(void* opaque, ImageContext::Tag tag) {
 QIM_INLINE inline void prefetchRow(const char* row, int64_t bytes) {
   for (int64_t i = 0; i < bytes; i += cacheLine) __builtin_prefetch(row + i);
 }
+template <bool inverse>
+static void scaleRow(const ImageContext& context, float* row, int32_t count) {
+  if (context.normalisation.scaled[inverse]) qimsMulC_32f_I(context.normalisation.factor, row, count);
+}
+
 static float* floats(char* p) { return reinterpret_cast<float*>(p); }
 static const float* floats(const char* p) { return reinterpret_cast<const float*>(p); }
 
@@ -100,7 +95,7 @@ static void transformComplex(const ComplexContext& context, const char* src, int
     if (y + 1 < height) prefetchRow(src + (y + 1) * srcStep, width * 8);
     float* const row = floats(dst + y * dstStep);
     context.rows.line<inverse>(floats(src + y * srcStep), row, work);
-    qimsMulC_32f_I(context.factor[inverse], row, 2 * width);
+    scaleRow<inverse>(context, row, 2 * width);
   }
   const Strips columns = {dst, dstStep, stripBytes};
   if (height > 1) context.columns.columns<inverse>(columns, columns, width, work);
@@ -118,8 +113,8 @@ static void transformRows(const RealContext& context, const char* src, int64_t s
     if (y + 3 < height) prefetchRow(src + (y + 3) * srcStep, width * 4);
     if (y + 1 < height) context.rows.two<inverse>(from, floats(src + (y + 1) * srcStep), to, below, work);
     else context.rows.line<inverse>(from, to, work);
-    qimsMulC_32f_I(context.factor[inverse], to, width);
-    if (y + 1 < height) qimsMulC_32f_I(context.factor[inverse], below, width);
+    scaleRow<inverse>(context, to, width);
+    if (y + 1 < height) scaleRow<inverse>(context, below, width);
   }
 }
 
@@ -158,9 +153,9 @@ static void invertPacked(const RealContext& context, const char* src, int64_t sr
 
 // Checks the arguments of a transform, finds work memory and runs it.
 template <class Context>
-static StatusCode run(void (*transform)(const Context&, const char*, int64_t, char*, int64_t, float*),
-                      ImageContext::Tag tag, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                      const void* opaque, uint8_t* buffer) {
+static StatusCode transformImage(void (*transform)(const Context&, const char*, int64_t, char*, int64_t, float*),
+                                 ImageContext::Tag tag, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
+                                 const void* opaque, uint8_t* buffer) {
   const Context* const context = static_cast<const Context*>(opaque);
   if (!context) return qimStsNullPtrErr;
   if (context->tag != tag) return qimStsContextMatchErr;
@@ -214,22 +209,22 @@ StatusCode QIM_BODY(qimiFFTFree_R_32f)(QimiFFTContext_R_32f* context) {
 
 StatusCode QIM_BODY(qimiDFTFwd_CToC_32fc_C1R)(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst,
                                               int32_t dstStep, const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
-  return run(transformComplex<false>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
+  return transformImage(transformComplex<false>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
 }
 StatusCode QIM_BODY(qimiDFTInv_CToC_32fc_C1R)(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst,
                                               int32_t dstStep, const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
-  return run(transformComplex<true>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
+  return transformImage(transformComplex<true>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
 }
 StatusCode QIM_BODY(qimiDFTFwd_RToPack_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                                 const QimiDFTContext_R_32f* context, uint8_t* buffer) {
-  return run(transformReal, ImageContext::realDFT, src, srcStep, dst, dstStep, context, buffer);
+  return transformImage(transformReal, ImageContext::realDFT, src, srcStep, dst, dstStep, context, buffer);
 }
 StatusCode QIM_BODY(qimiFFTFwd_RToPack_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                                 const QimiFFTContext_R_32f* context, uint8_t* buffer) {
-  return run(transformReal, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
+  return transformImage(transformReal, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
 }
 StatusCode QIM_BODY(qimiFFTInv_PackToR_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                                 const QimiFFTContext_R_32f* context, uint8_t* buffer) {
-  return run(invertPacked, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
+  return transformImage(invertPacked, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
 }
 }
