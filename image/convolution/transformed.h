@@ -7,37 +7,48 @@
 
 namespace qim::QIM_CLASS {
 
-// The next length that is a multiple of 8 without prime factors above 5.
-inline int64_t nextLength(int64_t n) {
-  for (n = roundUp(n, 8);; n += 8) {
-    int64_t rest = n;
-    for (int factor : {2, 3, 5})
-      while (rest % factor == 0) rest /= factor;
-    if (rest == 1) return n;
+// What a transform's width or height may be: a multiple of 8 without prime factors above 5.
+struct Side {
+  int64_t length;
+  float tiles;  // along the source
+  float log;    // of the length, to the base 2
+
+  // All sides from the kernel's length on, up to the first that takes the whole source. Returns their count.
+  static constexpr int most = 256;
+  static int list(int64_t source, int64_t kernel, Side (&sides)[most]) {
+    int count = 0;
+    for (int64_t n = roundUp(kernel, 8); count < most; n += 8) {
+      int64_t rest = n;
+      for (int factor : {2, 3, 5})
+        while (rest % factor == 0) rest /= factor;
+      if (rest > 1) continue;
+      const int64_t tile = n - kernel + 1;
+      sides[count++] = {n, float((source + tile - 1) / tile), log2f(float(n))};
+      if (tile >= source) break;
+    }
+    return count;
   }
-}
+};
 
 struct TransformSize {
   int64_t width, height;
 };
 
-// The size of the transforms, of which each takes two tiles, one below the other.
+// The size that takes the least time, by operations, of which short transforms need relatively more. Each transform
+// takes two tiles, one below the other, and half of one more is for the kernel.
 inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
-  const auto count = [](int64_t length, int64_t tile) { return (length + tile - 1) / tile; };
-  const int64_t widest = nextLength(source.width + kernel.width - 1);
-  const int64_t highest = nextLength(source.height + kernel.height - 1);
+  Side widths[Side::most], heights[Side::most];
+  const int across = Side::list(source.width, kernel.width, widths);
+  const int down = Side::list(source.height, kernel.height, heights);
   TransformSize best = {};
   float least = __builtin_inff();
-  for (int64_t height = 0; height < highest;) {
-    height = nextLength(max(height + 1, kernel.height));
-    const int64_t down = count(source.height, height - kernel.height + 1);
-    for (int64_t width = 0; width < widest;) {
-      width = nextLength(max(width + 1, kernel.width));
-      const int64_t pairs = count(source.width, width - kernel.width + 1) * ((down + 1) / 2);
-      const float numbers = float(width) * float(height), cost = numbers * (float(pairs) + 0.5f) * (log2f(numbers) - 4);
-      if (cost < least) least = cost, best = {width, height};
+  for (int i = 0; i < down; i++)
+    for (int j = 0; j < across; j++) {
+      const Side &width = widths[j], &height = heights[i];
+      const float pairs = width.tiles * ceilf(height.tiles / 2), numbers = float(width.length) * float(height.length);
+      const float cost = numbers * (pairs + 0.5f) * (width.log + height.log - 4);
+      if (cost < least) least = cost, best = {width.length, height.length};
     }
-  }
   return best;
 }
 
@@ -83,8 +94,19 @@ inline void Convolver::layOut(Memory& memory) {
   plane = memory.take<char>(height * planeStep);
   spectrum = memory.take<Complex32f>(height * width);
   strip = memory.take<Complex32f>(height * stripColumns);
-  line = memory.take<float>(2 * width);
+  line = memory.take<float>(2 * width + 2 * lanes<F32>);
   work = memory.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
+}
+
+// Puts two rows side by side, as the real and the imaginary parts of numbers. The second may be missing.
+inline void joinParts(const float* re, const float* im, float* to, int64_t count) {
+  constexpr int64_t n = lanes<F32>;
+  for (int64_t i = 0; i < count; i += n) {
+    F32 a = loadFirst<F32>(re + i, count - i), b = im ? loadFirst<F32>(im + i, count - i) : F32{};
+    interleave(a, b);
+    store(to + 2 * i, a);
+    store(to + 2 * i + n, b);
+  }
 }
 
 // Fills the plane with the transforms of two rows at a time, and with zeros below.
@@ -97,10 +119,9 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
       memset(to, 0, size_t(width) * 8);
       continue;
     }
-    const float* const upper = rowAt(tiles.y + y);
-    if (y < tiles.second) interleave(upper, rowAt(tiles.y + tiles.first + y), line, tiles.width);
-    else
-      for (int64_t x = 0; x < tiles.width; x++) line[2 * x] = load<float>(upper + x), line[2 * x + 1] = 0;
+    if (y + 1 < tiles.first) prefetchRow(rowAt(tiles.y + y + 1), tiles.width * 4);
+    if (y + 1 < tiles.second) prefetchRow(rowAt(tiles.y + tiles.first + y + 1), tiles.width * 4);
+    joinParts(rowAt(tiles.y + y), y < tiles.second ? rowAt(tiles.y + tiles.first + y) : nullptr, line, tiles.width);
     rows.line<false>(line, to, work);
   }
 }
@@ -117,25 +138,36 @@ inline void Convolver::multiplyColumns() {
   }
 }
 
-// Stores floats, but adds the first ones to what stands there.
-inline void putFloats(const float* from, float* to, int64_t count, int64_t adding) {
-  for (int64_t i = 0; i < adding; i++) store(to + i, load<float>(to + i) + from[2 * i]);
-  for (int64_t i = adding; i < count; i++) store(to + i, from[2 * i]);
+// Takes numbers apart and stores the parts, or adds them to what stands there. The second place may be missing.
+inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe, bool addingIm) {
+  constexpr int64_t n = lanes<F32>;
+  for (; count > 0; count -= n, from += 2 * n, re += n) {
+    F32 a = load<F32>(from), b = load<F32>(from + n);
+    separate(a, b);
+    if (addingRe) a += loadFirst<F32>(re, count);
+    storeFirst(re, a, count);
+    if (!im) continue;
+    if (addingIm) b += loadFirst<F32>(im, count);
+    storeFirst(im, b, count);
+    im += n;
+  }
 }
 
 // Tiles overlap in the destination. What an earlier one has written is added to, and the rest is stored.
 inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
-  const int64_t count = tiles.width + kernel.width - 1, below = tiles.y + tiles.first;
+  const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
   const int64_t writtenColumns = tiles.x ? min(kernel.width - 1, count) : 0;
+  const auto rowAt = [&](int64_t y) { return reinterpret_cast<float*>(dst + y * dstStep) + tiles.x; };
   for (int64_t i = 0; i < tiles.first + kernel.height - 1; i++) {
     rows.line<true>(reinterpret_cast<float*>(plane + i * planeStep), line, work);
-    const auto put = [&](const float* from, int64_t y, bool written) {
-      putFloats(from, reinterpret_cast<float*>(dst + y * dstStep) + tiles.x, count,
-                written || y < writtenRows ? count : writtenColumns);
-    };
-    put(line, tiles.y + i, tiles.second && i >= tiles.first);
-    if (tiles.second && i < tiles.second + kernel.height - 1) put(line + 1, below + i, false);
+    const int64_t y = tiles.y + i, below = y + tiles.first;
+    const bool hasSecond = tiles.second && i < tiles.second + kernel.height - 1;
+    const bool written = y < writtenRows || (tiles.second && i >= tiles.first), writtenBelow = below < writtenRows;
+    float *const first = rowAt(y), *const second = hasSecond ? rowAt(below) : nullptr;
+    putParts(line, first, second, writtenColumns, true, true);
+    putParts(line + 2 * writtenColumns, first + writtenColumns, second ? second + writtenColumns : nullptr,
+             count - writtenColumns, written, writtenBelow);
   }
 }
 
@@ -145,7 +177,8 @@ inline void Convolver::convolve(char* dst, int64_t dstStep) {
     Complex32f* const to = spectrum + i * height * stripColumns;
     columns.columns<false>({plane + i * stripBytes, planeStep, 0}, {reinterpret_cast<char*>(to), stripBytes, 0},
                            stripColumns, work);
-    qimsMulC_32f_I(1 / (float(width) * float(height)), reinterpret_cast<float*>(to), int32_t(2 * height * stripColumns));
+    qimsMulC_32f_I(1 / (float(width) * float(height)), reinterpret_cast<float*>(to),
+                   int32_t(2 * height * stripColumns));
   }
   const int64_t across = width - (kernel.width - 1), down = height - (kernel.height - 1);
   for (int64_t y = 0; y < source.height; y += 2 * down)

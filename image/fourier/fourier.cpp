@@ -75,10 +75,6 @@ static StatusCode destroy(void* opaque, ImageContext::Tag tag) {
   return qimStsNoErr;
 }
 
-// The rows of an image beyond the caches take a quarter less time when the next one is asked for ahead.
-QIM_INLINE inline void prefetchRow(const char* row, int64_t bytes) {
-  for (int64_t i = 0; i < bytes; i += cacheLine) __builtin_prefetch(row + i);
-}
 template <bool inverse>
 static void scaleRow(const ImageContext& context, float* row, int32_t count) {
   if (context.normalisation.scaled[inverse]) qimsMulC_32f_I(context.normalisation.factor, row, count);
