@@ -20,7 +20,7 @@ struct Part {
 // shapes each load serves many products.
 template <int channels>
 struct Block {
-  static constexpr int rows = channels == 3 ? 3 : 5, vectors = channels == 3 ? 3 : 2, band = channels == 3 ? 2 : 5;
+  static constexpr int rows = channels == 3 ? 4 : 5, vectors = channels == 3 ? 3 : 2, band = channels == 3 ? 1 : 5;
   static constexpr int pixelBytes = channels * sizeof(float), columns = vectors * sizeof(F32) / pixelBytes;
   F32 sum[rows][vectors];
 };
@@ -31,15 +31,19 @@ QIM_INLINE inline void forEachVector(F f) {
       [&](auto i) QIM_INLINE { unroll<Block<channels>::vectors>([&](auto v) QIM_INLINE { f(i, v); }); });
 }
 
-// A pixel of the kernel, over and over, as the vectors of a block meet it.
-template <int channels>
-QIM_INLINE inline F32 repeated(const char* pixel, int vector) {
+// A pixel of the kernel, over and over, as vector number v of a block meets it.
+template <int first>
+constexpr int ofThree(int k) {
+  return (first + k) % 3;
+}
+template <int channels, int v>
+QIM_INLINE inline F32 repeated(const char* pixel) {
   if constexpr (channels == 1) return broadcast<F32>(load<float>(pixel));
   else if constexpr (channels == 4) return loadBlocks<F32>(pixel, pixel);
-  F32 v = {};
-  for (int i = 0; i < lanes<F32>; i++)
-    v[i] = load<float>(pixel + (vector * lanes<F32> + i) % channels * int(sizeof(float)));
-  return v;
+  else {
+    const F32x4 taps = loadFirst<F32x4>(pixel, 3);
+    return shuffle<ofThree<v * lanes<F32> % 3>, F32x4, lanes<F32>>(taps, taps);
+  }
 }
 
 // Adds what a band of the kernel contributes. The source is read downwards and to the right, the kernel from its last
@@ -51,10 +55,9 @@ QIM_INLINE inline void addProducts(Block<channels>& block, const char* src, int6
   constexpr int patterns = channels == 3 ? 3 : 1;
   for (; columns > 0; columns--, src += B::pixelBytes, kernel -= B::pixelBytes) {
     F32 tap[band][patterns];
-#pragma GCC unroll 16
-    for (int i = 0; i < band; i++)
-#pragma GCC unroll 16
-      for (int v = 0; v < patterns; v++) tap[i][v] = repeated<channels>(kernel - i * kernelStep, v);
+    unroll<band>([&](auto i) QIM_INLINE {
+      unroll<patterns>([&](auto v) QIM_INLINE { tap[i][v] = repeated<channels, v>(kernel - i * kernelStep); });
+    });
 #pragma GCC unroll 16
     for (int row = 0; row < B::rows + band - 1; row++)
 #pragma GCC unroll 16
@@ -72,6 +75,7 @@ QIM_INLINE inline void addProducts(Block<channels>& block, const char* src, int6
 template <int channels>
 QIM_INLINE inline void pass(Block<channels>& block, const char* src, int64_t step, const Operand& kernel) {
   using B = Block<channels>;
+  if (kernel.height <= 0) return;
   const int64_t bands = (kernel.height + B::band - 1) / B::band, most = (kernel.height + bands - 1) / bands;
   for (int64_t end = kernel.height; end > 0; end -= most, src += most * step) {
     const int64_t band = min(end, most);
@@ -82,38 +86,60 @@ QIM_INLINE inline void pass(Block<channels>& block, const char* src, int64_t ste
   }
 }
 
-// Stores as many floats of a vector of pixels as there is room for, or adds them to what stands there.
+// Stores as many floats of a vector of pixels as there is room for, but no alpha.
 template <int channels>
-inline void put(char* to, F32 v, int64_t floats, bool adding) {
-  if (adding) v = loadFirst<F32>(to, floats) + v;
+QIM_INLINE inline void put(char* to, F32 v, int64_t floats) {
   if constexpr (channels < 4) return storeFirst(to, v, floats);
   F32x4 pixel[sizeof v / 16];
   store(pixel, v);
   for (int i = 0; i < int(sizeof v / 16) && 4 * i < floats; i++) storeFirst(to + 16 * i, pixel[i], 3);
 }
 
-// The convolution where the kernel lies within the source, from where its last pixel meets the first of src. The source
-// must reach to the end of the last blocks.
+// Stores a block, or adds it to what stands there, as far as there is room.
 template <int channels>
-inline void convolveInside(const char* src, int64_t step, const Operand& kernel, char* dst, int64_t dstStep,
-                           int64_t width, int64_t height, bool adding) {
+QIM_INLINE inline void put(Block<channels>& block, char* to, int64_t step, int64_t rows, int64_t floats, bool adding) {
   using B = Block<channels>;
-  for (int64_t y = 0; y < height; y += B::rows, src += B::rows * step, dst += B::rows * dstStep)
+  constexpr int n = lanes<F32>;
+  if (rows >= B::rows && floats >= B::vectors * n) {
+    const auto at = [&](int i, int v) { return to + i * step + v * sizeof(F32); };
+    if (adding) forEachVector<channels>([&](auto i, auto v) QIM_INLINE { block.sum[i][v] += load<F32>(at(i, v)); });
+    forEachVector<channels>([&](auto i, auto v) QIM_INLINE { put<channels>(at(i, v), block.sum[i][v], n); });
+    return;
+  }
+  F32 sum[B::rows][B::vectors];  // in memory, so that the block itself stays in registers
+  forEachVector<channels>([&](auto i, auto v) QIM_INLINE { sum[i][v] = block.sum[i][v]; });
+  for (int64_t i = 0; i < min(rows, int64_t(B::rows)); i++, to += step)
+    for (int64_t v = 0; v < B::vectors && v * n < floats; v++) {
+      char* const at = to + v * sizeof(F32);
+      if (adding) sum[i][v] += loadFirst<F32>(at, floats - v * n);
+      put<channels>(at, sum[i][v], floats - v * n);
+    }
+}
+
+// The convolution where the kernel lies within the source, from where its last pixel meets the first of src. The source
+// must reach to the end of the last blocks. Where it has zeros around, rows and columns of the kernel that meet nothing
+// else for a whole block can be left out, which pays for large kernels.
+template <int channels, bool omitsZeros>
+inline void convolveInside(const char* src, int64_t step, const Part& inZeros, const Operand& kernel, char* dst,
+                           int64_t dstStep, int64_t width, int64_t height, bool adding) {
+  using B = Block<channels>;
+  for (int64_t y = 0; y < height; y += B::rows, dst += B::rows * dstStep)
     for (int64_t x = 0; x < width; x += B::columns) {
+      const char* from = src + y * step + x * B::pixelBytes;
+      Operand taps = kernel;
+      if constexpr (omitsZeros) {
+        const int64_t left = max(inZeros.x - x - (B::columns - 1), int64_t(0));
+        const int64_t top = max(inZeros.y - y - (B::rows - 1), int64_t(0));
+        const int64_t right = min(inZeros.x + inZeros.width - x, kernel.width);
+        const int64_t bottom = min(inZeros.y + inZeros.height - y, kernel.height);
+        from += top * step + left * B::pixelBytes;
+        taps = {kernel.first + (kernel.height - bottom) * kernel.step + (kernel.width - right) * B::pixelBytes,
+                kernel.step, right - left, bottom - top};
+      }
       B block;
       forEachVector<channels>([&](auto i, auto v) QIM_INLINE { block.sum[i][v] = F32{}; });
-      pass(block, src + x * B::pixelBytes, step, kernel);
-      char* to = dst + x * B::pixelBytes;
-      if (channels < 4 && !adding && x + B::columns <= width && y + B::rows <= height) {
-        forEachVector<channels>([&](auto i, auto v)
-                                    QIM_INLINE { store(to + i * dstStep + v * sizeof(F32), block.sum[i][v]); });
-        continue;
-      }
-      F32 sum[B::rows][B::vectors];  // in memory, so that the block itself stays in registers
-      forEachVector<channels>([&](auto i, auto v) QIM_INLINE { sum[i][v] = block.sum[i][v]; });
-      for (int64_t i = 0; i < min(height - y, int64_t(B::rows)); i++, to += dstStep)
-        for (int64_t v = 0, floats = (width - x) * channels; v < B::vectors && floats > 0; v++, floats -= lanes<F32>)
-          put<channels>(to + v * sizeof(F32), sum[i][v], floats, adding);
+      pass(block, from, step, taps);
+      put(block, dst + x * B::pixelBytes, dstStep, height - y, (width - x) * channels, adding);
     }
 }
 
@@ -155,12 +181,12 @@ inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part pa
       for (int64_t y = 0; y < part.height; y += height)
         for (int64_t x = 0; x < part.width; x += width) {
           const int64_t across = min(part.width - x, width), down = min(part.height - y, height);
-          copyWindow<channels>(source,
-                               {part.x + x - (right - 1), part.y + y - (bottom - 1), width + columns - 1,
-                                roundUp(down, B::rows) + rows - 1},
-                               window, step);
-          convolveInside<channels>(window, step, piece, dst + y * dstStep + x * B::pixelBytes, dstStep, across, down,
-                                   adding);
+          const Part copied = {part.x + x - (right - 1), part.y + y - (bottom - 1), width + columns - 1,
+                               roundUp(down, B::rows) + rows - 1};
+          const Part inCopy = {-copied.x, -copied.y, source.width, source.height};
+          copyWindow<channels>(source, copied, window, step);
+          const auto convolve = rows * columns > 64 ? convolveInside<channels, true> : convolveInside<channels, false>;
+          convolve(window, step, inCopy, piece, dst + y * dstStep + x * B::pixelBytes, dstStep, across, down, adding);
         }
       adding = true;
     }
@@ -185,10 +211,10 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ch
   if (width <= 0 || height <= 0 || fitsWindow) return atEdge(0, 0, part.width, part.height);
   atEdge(0, 0, part.width, top);
   atEdge(0, top, left, height);
-  convolveInside<channels>(source.first + (part.y + top - (kernel.height - 1)) * source.step +
-                               (part.x + left - (kernel.width - 1)) * B::pixelBytes,
-                           source.step, kernel, dst + top * dstStep + left * B::pixelBytes, dstStep, width, height,
-                           adding);
+  convolveInside<channels, false>(source.first + (part.y + top - (kernel.height - 1)) * source.step +
+                                      (part.x + left - (kernel.width - 1)) * B::pixelBytes,
+                                  source.step, {}, kernel, dst + top * dstStep + left * B::pixelBytes, dstStep, width,
+                                  height, adding);
   atEdge(right, top, part.width - right, height);
   atEdge(0, bottom, part.width, part.height - bottom);
 }
