@@ -20,7 +20,7 @@ struct Index {
 
 // Calls f with Index<0>, Index<1> … Index<n - 1>.
 template <class F, int... i>
-QIM_INLINE inline void unroll(F f, std::integer_sequence<int, i...>) {
+QIM_INLINE inline void unroll([[maybe_unused]] F f, std::integer_sequence<int, i...>) {
   (f(Index<i>()), ...);
 }
 template <int n, class F>

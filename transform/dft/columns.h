@@ -19,10 +19,10 @@ void firstColumns(Strips src, Strips dst, int64_t count, int64_t apart, const in
 
 template <bool inverse, class Radix>
 QIM_INLINE inline void nextColumns(Radix radix, Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass) {
-  const int64_t s = pass.rows, step = s * src.rowStep, stepTo = s * dst.rowStep;
+  const int64_t s = pass.rowLength, step = s * src.rowStep, stepTo = s * dst.rowStep;
   for (int64_t b = 0; b < n; b += radix * s)
-    for (int64_t q = 0; q < s; q++) {
-      const int64_t vector = q / numbers, within = q - min(vector * numbers, s - numbers);
+    for (int64_t q = 0; q < pass.count; q++) {
+      const int64_t vector = q / numbers, within = q - min(vector * numbers, pass.count - numbers);
       const float* w = pass.angles + vector * (2 * radix - 2) * lanes<F32> + 2 * within;
       char *from = src.at(b + q, 0), *to = dst.at(b + q, 0);
       for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)

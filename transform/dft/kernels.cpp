@@ -8,26 +8,51 @@ static void whole(const float* src, float* dst) {
                   [&](auto k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
 }
 
-// The second half of the spectrum mirrors the first.
+// An odd number of real ones as complex ones. The second half of their spectrum mirrors the first.
 template <int n, bool inverse>
-static void wholeReal(const float* src, float* dst) {
-  const auto real = [&](int i) QIM_INLINE { return F32x4{load<float>(src + i)}; };
+static void oddReal(const float* src, float* dst) {
   if constexpr (inverse)
     dft<n, true>(
         [&](auto i) QIM_INLINE {
-          if constexpr (i == 0) return real(0);
-          else if constexpr (2 * i == n) return real(n - 1);
+          if constexpr (i == 0) return F32x4{load<float>(src)};
           else if constexpr (2 * i < n) return loadHalf<F32x4>(src + 2 * i - 1);
-          else return loadHalf<F32x4>(src + 2 * (n - i) - 1) * F32x4{1, -1, 1, -1};
+          else return loadHalf<F32x4>(src + 2 * (n - i) - 1) * alternate<F32x4>(-1);
         },
         [&](auto k, F32x4 x) QIM_INLINE { store(dst + k, x[0]); });
   else
-    dft<n, false>([&](auto i) QIM_INLINE { return real(i); },
+    dft<n, false>([&](auto i) QIM_INLINE { return F32x4{load<float>(src + i)}; },
                   [&](auto k, F32x4 x) QIM_INLINE {
                     if constexpr (k == 0) store(dst, x[0]);
-                    else if constexpr (2 * k == n) store(dst + n - 1, x[0]);
                     else if constexpr (2 * k < n) storeHalf(dst + 2 * k - 1, x);
                   });
+}
+
+// 2 * n real numbers as n complex ones.
+template <int n, bool inverse>
+static void evenReal(const float* src, float* dst) {
+  F32x4 x[n];
+  const auto exchangePairs = [&]() QIM_INLINE {
+    unroll<n / 2>([&](auto i) QIM_INLINE {
+      constexpr int k = i + 1;
+      constexpr float c = -float(sinOf(k, 2 * n)), s = float(cosOf(k, 2 * n));
+      exchangePair<inverse>(x[k], x[n - k], broadcast<F32x4>(c), alternate<F32x4>(-s));
+    });
+  };
+  if constexpr (inverse) {
+    const float first = load<float>(src), last = load<float>(src + 2 * n - 1);
+    x[0] = F32x4{first + last, first - last};
+    unroll<n - 1>([&](auto i) QIM_INLINE { x[i + 1] = loadHalf<F32x4>(src + 2 * i + 1); });
+    exchangePairs();
+    dft<n, true>([&](auto i) QIM_INLINE { return x[i]; },
+                 [&](auto k, F32x4 v) QIM_INLINE { storeHalf(dst + 2 * k, v); });
+  } else {
+    dft<n, false>([&](auto i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
+                  [&](auto k, F32x4 v) QIM_INLINE { x[k] = v; });
+    exchangePairs();
+    store(dst, x[0][0] + x[0][1]);
+    unroll<n - 1>([&](auto i) QIM_INLINE { storeHalf(dst + 2 * i + 1, x[i + 1]); });
+    store(dst + 2 * n - 1, x[0][0] - x[0][1]);
+  }
 }
 
 // 0 stands for the radices that the compiler doesn't know.
@@ -38,7 +63,7 @@ QIM_INLINE inline auto radixOf(const Pass& pass) {
 }
 template <int radix, bool inverse>
 static void next(const float* src, float* dst, int64_t n, const Pass& pass) {
-  nextPass<inverse>(radixOf<radix>(pass), src, dst, n, pass.rows, pass.angles, pass.roots);
+  nextPass<inverse>(radixOf<radix>(pass), src, dst, n, pass.rowLength, pass.count, pass.angles, pass.roots);
 }
 template <int radix, bool inverse>
 static void nextOfColumns(Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass) {
@@ -50,7 +75,8 @@ constexpr Kernels ofRadix() {
   Kernels k = {};
   if constexpr (radix > 0) {
     k.whole = whole<radix, inverse>;
-    k.wholeReal = wholeReal<radix, inverse>;
+    k.evenReal = evenReal<radix, inverse>;
+    if constexpr (radix % 2) k.oddReal = oddReal<radix, inverse>;
     k.firstColumns = firstColumns<radix, inverse>;
   }
   if constexpr (radix > 1) {
@@ -72,7 +98,7 @@ constexpr KernelTable kernels = ofRadices(std::make_integer_sequence<int, mostFi
 template <bool inverse, int n, int s, int radix, int... more>
 QIM_INLINE inline void nextPasses(const float* from, float* between, float* dst, const Pass* pass) {
   float* const to = sizeof...(more) ? between : dst;
-  nextPass<inverse>(Index<radix>(), from, to, n, s, pass->angles, nullptr);
+  nextPass<inverse>(Index<radix>(), from, to, n, s, s, pass->angles, nullptr);
   if constexpr (sizeof...(more)) nextPasses<inverse, n, s * radix, more...>(to, between, dst, pass + 1);
 }
 template <bool inverse, int radix, int... more>

@@ -10,12 +10,11 @@ constexpr int numbers = lanes<F32> / 2;  // complex ones in a vector
 // to 97. Above that the way round by a longer transform is faster.
 constexpr int mostFixedRadix = 16, mostRadix = 97;
 
-// A pass that joins rows of so many numbers to a longer one: radix of them, each number times its angle.
+// A pass that joins rows of numbers, radix of them to one, each number times its angle.
 struct Pass {
   int radix;
-  int64_t rows;
-  const float* angles;
-  const float* roots;  // for a radix above 16
+  int64_t rowLength, count;     // it takes so many numbers of each row, from where it begins
+  const float *angles, *roots;  // roots for a radix above 16
 };
 
 // The columns that the first pass takes, in that order, and the number of the result at which the row of each begins.
@@ -28,12 +27,14 @@ struct Strips {
   char* first;
   int64_t rowStep, stripStep;
   QIM_INLINE char* at(int64_t row, int64_t strip) const { return first + row * rowStep + strip * stripStep; }
+  Strips below(int64_t rows) const { return {first + rows * rowStep, rowStep, stripStep}; }
 };
 constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache
 
 struct Kernels {
   void (*whole)(const float* src, float* dst);
-  void (*wholeReal)(const float* src, float* dst);  // between real numbers and their packed spectrum
+  void (*oddReal)(const float* src, float* dst);   // between radix real numbers and their packed spectrum
+  void (*evenReal)(const float* src, float* dst);  // the same for 2 * radix
   void (*first)(const float* src, float* dst, int64_t apart, const Columns& columns);
   void (*firstOfFew)(const float* src, float* dst, int64_t apart, const Columns& columns);  // fewer than a vector has
   void (*next)(const float* src, float* dst, int64_t n, const Pass& pass);

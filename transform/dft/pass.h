@@ -47,19 +47,30 @@ QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, co
 }
 
 // a turned back, or for the inverse forward. An angle is kept as c c … s -s …, for each number of a vector.
-template <bool inverse>
-QIM_INLINE inline F32 turned(F32 a, F32 c, F32 s) {
+template <bool inverse, class V>
+QIM_INLINE inline V turned(V a, V c, V s) {
   asm("" : "+x"(a));  // loaded once, not once for each use: loads are what these passes wait for
   return inverse ? mulSubFrom(exchangeParts(a), s, a * c) : mulAdd(exchangeParts(a), s, a * c);
 }
 
-// In place only where s is a whole number of vectors: else the last vector of a row overlaps the one before.
+// Real numbers are transformed as half as many complex ones: those at even places are real parts, the others imaginary
+// ones. From numbers a = k and b = n - k of these n this makes the same numbers of the real spectrum, and the inverse
+// goes back. The angle is that of i exp(pi i k / n).
+template <bool inverse, class V>
+QIM_INLINE inline void exchangePair(V& a, V& b, V c, V s) {
+  const V even = subAdd(a, -b), odd = turned<inverse>(subAdd(a, b), c, s);  // a + conj b, a - conj b
+  a = (even + odd) * (inverse ? 1 : 0.5f);
+  b = (even - odd) * alternate<V>(inverse ? -1 : -0.5f);
+}
+
+// Of each row it takes the first count numbers. In place only where these fill whole vectors: else the last vector
+// overlaps the one before.
 template <bool inverse, class Radix>
-QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64_t n, int64_t s, const float* angles,
-                                const float* roots) {
+QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64_t n, int64_t s, int64_t count,
+                                const float* angles, const float* roots) {
   for (const float* const end = src + 2 * n; src < end; src += 2 * s * radix, dst += 2 * s * radix) {
     const float* w = angles;
-    forEachPiece<numbers>(s, [&](int64_t q) QIM_INLINE {
+    forEachPiece<numbers>(count, [&](int64_t q) QIM_INLINE {
       const float* const from = src + 2 * q;
       float* const to = dst + 2 * q;
       dftOf<inverse>(

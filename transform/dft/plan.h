@@ -26,11 +26,19 @@ class Memory {
   int64_t used = 0;
 };
 
-// An angle as the kernels read it: c c … s -s …, for each number of a vector. to is the place of one.
-inline void storeAngle(float* to, double cosine, double sine) {
-  to[0] = to[1] = float(cosine);
-  to[lanes<F32>] = float(sine);
-  to[lanes<F32> + 1] = -float(sine);
+// Once, twice … radix - 1 times an angle, as the kernels read them: c c … s -s …, for each number of a vector of so
+// many floats. to is the place of one number.
+inline void storeMultiples(float* to, int floats, int radix, double angle) {
+  const double c = cos(angle), s = sin(angle);
+  double re = c, im = s;
+  for (int j = 1; j < radix; j++, to += 2 * floats) {
+    to[0] = to[1] = float(re);
+    to[floats] = float(im);
+    to[floats + 1] = -float(im);
+    const double next = re * c - im * s;
+    im = re * s + im * c;
+    re = next;
+  }
 }
 
 class Plan {
@@ -63,24 +71,32 @@ class Plan {
   bool isFixed() const { return length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0; }
   const FixedLine& fixedLine() const { return fixedLines[__builtin_ctzll(uint64_t(length / leastFixed))]; }
   int64_t apart() const { return length / pass[0].radix; }
-  bool inPlace(int k) const { return pass[k].rows % numbers == 0; }
+  bool inPlace(int k) const { return pass[k].rowLength % numbers == 0; }
   int32_t columnOf(int64_t row) const;
-  static void layOutPass(Pass& pass, Memory& memory);
+  void layOutPass(int k, Memory& memory);
   void chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least);
 
-  // Calls run(pass, at, count) for all passes after the first up to number last: those whose rows fit in the cache
-  // follow each other there.
+  // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the
+  // cache follow each other there.
   template <class Run>
   void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
-    if (last == 0) return;
-    const int64_t rows = pass[last].rows, part = count <= mostCached ? count : rows;
-    for (int64_t i = 0; i < count; i += part) follow(last - 1, at + i, part, mostCached, run);
-    run(pass[last], at, count);
+    if (count <= mostCached) {
+      for (int k = 1; k <= last; k++) run(k, at, count);
+    } else {
+      const int64_t rows = pass[last].rowLength;
+      for (int64_t i = 0; i < count; i += rows) follow(last - 1, at + i, rows, mostCached, run);
+      run(last, at, count);
+    }
   }
+
+  // Calls join(pass, q) for all parts of a row whose angles are kept together, which begin at number q.
+  template <class Join>
+  void forEachPart(int k, Join join) const;
 
   int64_t length;
   int passes;
   Pass pass[mostPasses];
+  const float* turns[mostPasses];  // for long rows, how far each part is turned on from the first; else null
   Columns places;
 };
 
@@ -90,15 +106,17 @@ inline bool isPrime(int n) {
   return true;
 }
 
-// What a pass costs for n numbers, measured in tenths of a cycle for a vector. It is about the same in every class.
-inline float costOfPass(int radix, int64_t n, int64_t rows) {
-  constexpr float perVector[] = {0, 0, 18, 17, 19, 22, 21, 27, 22, 34, 28, 43, 26, 52, 36, 37, 33};
-  const int64_t joined = radix * rows;
-  float cost = radix <= mostFixedRadix ? perVector[radix] : 15 + 3 * float(radix);
-  if (rows > 1) cost += 170.f / joined;
-  if (rows > 1 && radix > 8 && rows % 64 == 0) cost += 10;  // its inputs share sets of the cache
-  const int64_t row = rows > 1 ? rows : n / radix;
-  return cost * (n / row) * ((row + numbers - 1) / numbers);
+// What a pass costs, in nanoseconds on the processor at hand: each call, and each transform of a vector of columns.
+// Classes and processors differ in the unit rather than in what is cheaper.
+inline float costOfPass(int radix, int64_t n, int64_t rowLength) {
+  constexpr float call = 6,
+                  first[] = {0, 0, .3f, 1, .2f, 1.5f, 1.4f, 3.3f, 1, 5.2f, 3.4f, 9.8f, 2.9f, 14.2f, 7.3f, 10.6f, 7.4f},
+                  next[] = {0,     0,    .8f,   1.6f,  2.3f,  3.8f,  4.4f,  6.3f, 6.3f,
+                            10.6f, 9.9f, 15.3f, 11.4f, 22.7f, 16.9f, 19.8f, 19};
+  const auto vectors = [](int64_t row) { return float(row < numbers ? (row + 1) / 2 : (row + numbers - 1) / numbers); };
+  if (rowLength == 1) return call + first[radix] * vectors(n / radix);
+  const float each = radix <= mostFixedRadix ? next[radix] : float(radix) * (0.5f + 0.1f * float(radix));
+  return call + each * vectors(rowLength) * float(n / (radix * rowLength));
 }
 
 // Tries all passes for what is left of the length, the later ones in falling order.
@@ -132,7 +150,7 @@ inline bool Plan::choose(int64_t n) {
     chooseNext(n, 0, tried, 0, least);
   }
   int64_t joined = 1;
-  for (int k = 0; k < passes; joined *= pass[k++].radix) pass[k].rows = joined;
+  for (int k = 0; k < passes; joined *= pass[k++].radix) pass[k].rowLength = pass[k].count = joined;
   return passes > 0;
 }
 
@@ -161,42 +179,77 @@ inline void Plan::layOut(Memory& memory) {
     }
     places.end = order;
   }
-  for (int k = 1; k < passes; k++) layOutPass(pass[k], memory);
+  for (int k = 1; k < passes; k++) layOutPass(k, memory);
 }
 
-inline void Plan::layOutPass(Pass& pass, Memory& memory) {
-  const int radix = pass.radix, pairs = radix > mostFixedRadix ? radix / 2 : 0;
-  const int64_t s = pass.rows, pieces = (s + numbers - 1) / numbers;
-  const int pieceFloats = (radix - 1) * 2 * lanes<F32>;
-  float* angle = memory.take<float>(pieces * pieceFloats);
+// Of long rows only the first part has its angles, and every part knows how far it is turned on from there. The whole
+// table would be twice as large as the numbers themselves, and take as long to read.
+constexpr int64_t longRow = 4096, partLength = 64;
+
+inline void Plan::layOutPass(int k, Memory& memory) {
+  Pass& p = pass[k];
+  const int radix = p.radix, pairs = radix > mostFixedRadix ? radix / 2 : 0;
+  const bool inParts = p.rowLength > longRow && inPlace(k) && !pairs;
+  if (inParts) p.count = partLength;
+  const int64_t pieces = (p.count + numbers - 1) / numbers, parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
+  const int pieceFloats = (radix - 1) * 2 * lanes<F32>, partFloats = (radix - 1) * 4;
+  float* const angles = memory.take<float>(pieces * pieceFloats);
+  float* const turn = memory.take<float>(parts * partFloats);
   float* root = memory.take<float>(2 * pairs * pairs);
-  pass.angles = angle;
-  pass.roots = root;
+  p.angles = angles;
+  p.roots = root;
+  turns[k] = inParts ? turn : nullptr;
   if (memory.counts()) return;
-  for (int64_t i = 0; i < pieces; i++, angle += pieceFloats)
-    for (int l = 0; l < numbers; l++) {
-      const int64_t q = l + min(i * numbers, s - numbers);
-      const double turn = 2 * M_PI * double(q) / double(s * radix), c = cos(turn), d = sin(turn);
-      double re = c, im = d;
-      for (int j = 0; j < radix - 1; j++) {  // one turn, two turns, …
-        storeAngle(angle + j * 2 * lanes<F32> + 2 * l, re, im);
-        const double next = re * c - im * d;
-        im = re * d + im * c;
-        re = next;
-      }
-    }
-  for (int k = 1; k <= pairs; k++)
+  const double angle = 2 * M_PI / double(p.rowLength * radix);
+  for (int64_t i = 0; i < pieces; i++)
+    for (int l = 0; l < numbers; l++)
+      storeMultiples(angles + i * pieceFloats + 2 * l, lanes<F32>, radix,
+                     angle * double(min(i * numbers, p.count - numbers) + l));
+  for (int64_t i = 0; i < parts; i++) storeMultiples(turn + i * partFloats, 2, radix, angle * double(i * partLength));
+  for (int i = 1; i <= pairs; i++)
     for (int j = 1; j <= pairs; j++) {
-      const double turn = 2 * M_PI * (j * k % radix) / radix;
+      const double turn = 2 * M_PI * (i * j % radix) / radix;
       *root++ = float(cos(turn));
       *root++ = float(sin(turn));
     }
+}
+
+template <class Join>
+inline void Plan::forEachPart(int k, Join join) const {
+  if (!turns[k]) return join(pass[k], 0);
+  alignas(64) float angles[(mostFixedRadix - 1) * 4 * partLength];
+  Pass part = pass[k];
+  part.angles = angles;
+  const float* turn = turns[k];
+  for (int64_t q = 0; q < part.rowLength; q += partLength, turn += 4 * (part.radix - 1)) {
+    part.count = min(partLength, part.rowLength - q);
+    const float* from = pass[k].angles;
+    float* to = angles;
+    for (int64_t i = 0; i < part.count; i += numbers)
+      for (int j = 0; j < part.radix - 1; j++, from += 2 * lanes<F32>, to += 2 * lanes<F32>) {
+        const F32 c = load<F32>(from), s = load<F32>(from + lanes<F32>);
+        const F32 cosine = loadRepeated<F32>(turn + 4 * j), sine = loadRepeated<F32>(turn + 4 * j + 2);
+        store(to, mulSubFrom(s, sine, c * cosine));
+        store(to + lanes<F32>, mulAdd(c, sine, s * cosine));
+      }
+    join(part, q);
+  }
 }
 
 template <bool inverse>
 inline void Plan::line(const float* src, float* dst, float* work) const {
   if (passes == 1) return kernelsOf(inverse, length).whole(src, dst);
   if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, places, pass + 1);
+
+  const auto begin = [&](const float* from, float* to) {
+    const Kernels& kernel = kernelsOf(inverse, pass[0].radix);
+    (apart() < numbers ? kernel.firstOfFew : kernel.first)(from, to, apart(), places);
+  };
+  if (passes == 2) {  // short ones, a quarter faster without all that follows
+    float* const between = src != dst && inPlace(1) ? dst : work;
+    begin(src, between);
+    return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
+  }
 
   // Where each pass writes, so that the last one ends in dst. Passes that can't work in place go to and fro.
   float* to[mostPasses];
@@ -212,11 +265,11 @@ inline void Plan::line(const float* src, float* dst, float* work) const {
     }
     while (k > 0) k--, to[k] = other(to[k]);
   }
-  const Kernels& first = kernelsOf(inverse, pass[0].radix);
-  (apart() < numbers ? first.firstOfFew : first.first)(src, to[0], apart(), places);
-  follow(passes - 1, 0, length, 4096, [&](const Pass& next, int64_t at, int64_t count) {
-    const int64_t k = &next - pass;
-    kernelsOf(inverse, next.radix).next(to[k - 1] + 2 * at, to[k] + 2 * at, count, next);
+  begin(src, to[0]);
+  follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
+    forEachPart(k, [&](const Pass& part, int64_t q) {
+      kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
+    });
   });
 }
 
@@ -226,14 +279,19 @@ inline void Plan::columns(Strips src, Strips dst, int64_t count, float* work) co
   if (passes == 1) return first.firstColumns(src, dst, count, 1, places.place);
   const Strips between = {reinterpret_cast<char*>(work), stripBytes, stripWorkBytes()};
   first.firstColumns(src, between, count, apart(), places.place);
-  const Pass& last = pass[passes - 1];
+  const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
+    forEachPart(k, [&](const Pass& part, int64_t q) {
+      kernelsOf(inverse, part.radix).nextColumns(from.below(q), to.below(q), strips, rows, part);
+    });
+  };
+  const int last = passes - 1;
   for (int64_t i = 0; i < count; i++)
-    for (int64_t at = 0; at < length; at += last.rows)
-      follow(passes - 2, at, last.rows, 512, [&](const Pass& next, int64_t row, int64_t rows) {
+    for (int64_t at = 0; at < length; at += pass[last].rowLength)
+      follow(last - 1, at, pass[last].rowLength, 512, [&](int k, int64_t row, int64_t rows) {
         const Strips here = {between.at(row, i), stripBytes, 0};
-        kernelsOf(inverse, next.radix).nextColumns(here, here, 1, rows, next);
+        join(k, here, here, 1, rows);
       });
-  kernelsOf(inverse, last.radix).nextColumns(between, dst, count, length, last);
+  join(last, between, dst, count, length);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -10,15 +10,16 @@ class RealTransform {
  public:
   void choose(int64_t n) {
     length = n;
-    if (n > mostFixedRadix) complex.choose(n % 2 ? n : n / 2);
+    if (!isShort()) complex.choose(n % 2 ? n : n / 2);
   }
   void layOut(Memory& memory);
-  int64_t workFloats() const { return length > mostFixedRadix ? complexFloats() + complex.workFloats() : 0; }
+  int64_t workFloats() const { return isShort() ? 0 : complexFloats() + complex.workFloats(); }
 
   // From real numbers to their spectrum, or back. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (length <= mostFixedRadix) kernelsOf(inverse, length).wholeReal(src, dst);
+    if (isShort() && length % 2) kernelsOf(inverse, length).oddReal(src, dst);
+    else if (isShort()) kernelsOf(inverse, length / 2).evenReal(src, dst);
     else if (length % 2) two<inverse>(src, src, dst, dst, work);
     else half<inverse>(src, dst, work);
   }
@@ -28,6 +29,7 @@ class RealTransform {
   void two(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
  private:
+  bool isShort() const { return length <= (length % 2 ? mostFixedRadix : 2 * mostFixedRadix); }  // one kernel
   int64_t complexFloats() const { return ((length % 2 ? 2 * length : length) + 15) & -16; }
 
   template <bool inverse>
@@ -59,7 +61,7 @@ inline void separate(const float* from, float* re, float* im, int64_t length) {
 }
 
 inline void RealTransform::layOut(Memory& memory) {
-  if (length <= mostFixedRadix) return;
+  if (isShort()) return;
   complex.layOut(memory);
   if (length % 2) return;
   const int64_t count = length / 4, pieces = (count + numbers - 1) / numbers;
@@ -68,14 +70,12 @@ inline void RealTransform::layOut(Memory& memory) {
   if (memory.counts()) return;
   for (int64_t i = 0; i < pieces; i++, to += 2 * lanes<F32>)
     for (int l = 0; l < numbers; l++) {
-      const int64_t k = 1 + l + ((i + 1) * numbers <= count ? i * numbers : count - numbers);
-      const double angle = 2 * M_PI * double(k) / double(length);
-      storeAngle(to + 2 * l, -sin(angle), cos(angle));
+      const int64_t k = 1 + l + min(i * numbers, count - numbers);
+      storeMultiples(to + 2 * l, lanes<F32>, 2, 2 * M_PI * (double(k) / double(length) + 0.25));
     }
 }
 
-// The numbers at even places are taken as real parts and the others as imaginary parts. What comes out, or goes in, are
-// sums of the even and the odd part of the spectrum.
+// As half as many complex numbers.
 template <bool inverse>
 inline void RealTransform::half(const float* src, float* dst, float* work) const {
   const int64_t n = length / 2;
@@ -84,14 +84,12 @@ inline void RealTransform::half(const float* src, float* dst, float* work) const
   float* to = dst - 1;  // where number k of a packed spectrum would begin with k = 0
   if constexpr (inverse) from = src - 1, to = work;
   else complex.line<false>(src, work, more);
-  const F32 factor = broadcast<F32>(inverse ? 1 : 0.5f), conjugate = alternate<F32>(inverse ? -1 : -0.5f);
   forEachPiece<numbers>(n / 2, [&](int64_t i) QIM_INLINE {
     const int64_t k = 2 * (i + 1), partner = 2 * n - k;
-    const F32 a = load<F32>(from + k), b = loadBackwards(from + partner);
-    const F32 even = subAdd(a, -b),
-              odd = turned<inverse>(subAdd(a, b), load<F32>(angle), load<F32>(angle + lanes<F32>));
-    store(to + k, (even + odd) * factor);
-    storeBackwards(to + partner, (even - odd) * conjugate);
+    F32 a = load<F32>(from + k), b = loadBackwards(from + partner);
+    exchangePair<inverse>(a, b, load<F32>(angle), load<F32>(angle + lanes<F32>));
+    store(to + k, a);
+    storeBackwards(to + partner, b);
     angle += 2 * lanes<F32>;
   });
   const float first = load<float>(inverse ? src : work), last = load<float>(inverse ? src + length - 1 : work + 1);
@@ -103,7 +101,7 @@ inline void RealTransform::half(const float* src, float* dst, float* work) const
 // One line is taken as real parts and the other as imaginary parts.
 template <bool inverse>
 inline void RealTransform::two(const float* a, const float* b, float* toA, float* toB, float* work) const {
-  if (length <= mostFixedRadix || length % 2 == 0) {
+  if (isShort() || length % 2 == 0) {
     line<inverse>(a, toA, work);
     return line<inverse>(b, toB, work);
   }
