@@ -1,0 +1,42 @@
+#include "bench/transform/lines.h"
+#include "core/memory.h"
+#include "transform/dft/real.h"
+
+namespace qim::QIM_CLASS {
+
+template <class Transform>
+struct Prepared {
+  Transform transform;
+  float* work;
+};
+
+template <class Transform, bool inverse>
+static Line prepare(int64_t length) {
+  using P = Prepared<Transform>;
+  void* block = nullptr;
+  for (int round = 0; round < 2; round++) {  // to count, then to fill
+    Memory memory(block);
+    P counted, *place = memory.take<P>(1), *const p = place ? place : &counted;
+    p->transform.choose(length);
+    p->transform.layOut(memory);
+    p->work = memory.take<float>(p->transform.workFloats());
+    if (!block) block = alignedMalloc(memory.bytes());
+  }
+  return {block, [](const void* memory, const float* src, float* dst) {
+            const P* const p = static_cast<const P*>(memory);
+            p->transform.template line<inverse>(src, dst, p->work);
+          }};
+}
+
+}  // namespace qim::QIM_CLASS
+
+using namespace qim::QIM_CLASS;
+
+Line QIM_BODY(prepareLine)(LineKind kind, int64_t length) {
+  switch (kind) {
+    case complexForward: return prepare<ComplexTransform, false>(length);
+    case complexInverse: return prepare<ComplexTransform, true>(length);
+    case realForward: return prepare<RealTransform, false>(length);
+    default: return prepare<RealTransform, true>(length);
+  }
+}
