@@ -1,6 +1,6 @@
 #include <memory>
 
-#include "bench/frame.h"
+#include "bench/fftw.h"
 
 static const std::vector<ImageSize> squares = {{64, 64}, {512, 512}, {1024, 1024}, {2048, 2048}};
 static const std::vector<ImageSize> sizes = {{64, 64},   {512, 512},   {1024, 1024}, {2048, 2048},
@@ -33,10 +33,12 @@ static Timing::Call timeInverse(const Pictures& p) {
 }
 
 static const Timing timings[] = {
-    {"DFTFwd_CToC_32fc_C1R", 8, sizes, [](auto& p) { return timeComplex(p, qimiDFTFwd_CToC_32fc_C1R); }, nullptr},
-    {"DFTInv_CToC_32fc_C1R", 8, sizes, [](auto& p) { return timeComplex(p, qimiDFTInv_CToC_32fc_C1R); }, nullptr},
-    {"DFTFwd_RToPack_32f_C1R", 4, sizes, timeReal, nullptr},
-    {"FFTInv_PackToR_32f_C1R", 4, squares, timeInverse, nullptr},
+    {"DFTFwd_CToC_32fc_C1R", 8, sizes, [](auto& p) { return timeComplex(p, qimiDFTFwd_CToC_32fc_C1R); },
+     prepareFftw<false, false>},
+    {"DFTInv_CToC_32fc_C1R", 8, sizes, [](auto& p) { return timeComplex(p, qimiDFTInv_CToC_32fc_C1R); },
+     prepareFftw<false, true>},
+    {"DFTFwd_RToPack_32f_C1R", 4, sizes, timeReal, prepareFftw<true, false>},
+    {"FFTInv_PackToR_32f_C1R", 4, squares, timeInverse, prepareFftw<true, true>},
     {"MulPackConj_32f_C1R", 4,
      [](auto& p) {
        qimiMulPackConj_32f_C1R(floats(p.src), p.step(4), floats(p.src + (1 << 29)), p.step(4), floats(p.dst), p.step(4),
