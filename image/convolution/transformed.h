@@ -72,6 +72,11 @@ class Convolver {
     int64_t x, y, width, first, second;
   };
 
+  // Eight columns in the plane, or by themselves.
+  Strips inPlane(int64_t i) const { return {plane + i * stripBytes, planeStep, 0}; }
+  static Strips alone(Complex32f* strip) { return {reinterpret_cast<char*>(strip), stripBytes, 0}; }
+
+  void transformKernel();
   void transformRows(const Operand& image, Tiles tiles);
   void multiplyColumns();
   void putRows(Tiles tiles, char* dst, int64_t dstStep);
@@ -126,15 +131,23 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   }
 }
 
+// The kernel's spectrum, divided by what the transforms multiply with.
+inline void Convolver::transformKernel() {
+  transformRows(kernel, {0, 0, kernel.width, kernel.height, 0});
+  for (int64_t i = 0; i < width / stripColumns; i++)
+    columns.columns<false>(inPlane(i), alone(spectrum + i * height * stripColumns), stripColumns, work);
+  const int64_t count = width * height;
+  const float factor = 1 / float(count);
+  Complex32f* const x = spectrum;
+  for (int64_t i = 0; i < count; i++) x[i] = {x[i].re * factor, x[i].im * factor};
+}
+
 // Down the columns, times the kernel's spectrum, and back, while a strip of columns stays in the cache.
 inline void Convolver::multiplyColumns() {
-  const Strips alone = {reinterpret_cast<char*>(strip), stripBytes, 0};
-  const Complex32f* factors = spectrum;
-  for (int64_t x = 0; x < width * 8; x += stripBytes, factors += height * stripColumns) {
-    const Strips inPlane = {plane + x, planeStep, 0};
-    columns.columns<false>(inPlane, alone, stripColumns, work);
-    multiplyComplex(strip, factors, strip, height * stripColumns);
-    columns.columns<true>(alone, inPlane, stripColumns, work);
+  for (int64_t i = 0; i < width / stripColumns; i++) {
+    columns.columns<false>(inPlane(i), alone(strip), stripColumns, work);
+    multiplyComplex(strip, spectrum + i * height * stripColumns, strip, height * stripColumns);
+    columns.columns<true>(alone(strip), inPlane(i), stripColumns, work);
   }
 }
 
@@ -157,7 +170,7 @@ inline void putParts(const float* from, float* re, float* im, int64_t count, boo
 inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
   const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
-  const int64_t writtenColumns = tiles.x ? min(kernel.width - 1, count) : 0;
+  const int64_t writtenColumns = tiles.x ? kernel.width - 1 : 0;
   const auto rowAt = [&](int64_t y) { return reinterpret_cast<float*>(dst + y * dstStep) + tiles.x; };
   for (int64_t i = 0; i < tiles.first + kernel.height - 1; i++) {
     rows.line<true>(reinterpret_cast<float*>(plane + i * planeStep), line, work);
@@ -172,14 +185,7 @@ inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
 }
 
 inline void Convolver::convolve(char* dst, int64_t dstStep) {
-  transformRows(kernel, {0, 0, kernel.width, kernel.height, 0});
-  for (int64_t i = 0; i < width / stripColumns; i++) {
-    Complex32f* const to = spectrum + i * height * stripColumns;
-    columns.columns<false>({plane + i * stripBytes, planeStep, 0}, {reinterpret_cast<char*>(to), stripBytes, 0},
-                           stripColumns, work);
-    qimsMulC_32f_I(1 / (float(width) * float(height)), reinterpret_cast<float*>(to),
-                   int32_t(2 * height * stripColumns));
-  }
+  transformKernel();
   const int64_t across = width - (kernel.width - 1), down = height - (kernel.height - 1);
   for (int64_t y = 0; y < source.height; y += 2 * down)
     for (int64_t x = 0; x < source.width; x += across) {
