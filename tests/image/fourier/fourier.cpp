@@ -27,17 +27,19 @@ TEST(Fourier, ComplexImages) {
     ASSERT_EQ(qimiDFTInitAlloc_C_32fc(&context, size, scaleNeither, noPreference), 0);
     for (int sign : {-1, 1}) {
       const auto transform = sign < 0 ? qimiDFTFwd_CToC_32fc_C1R : qimiDFTInv_CToC_32fc_C1R;
-      const auto run = [&](const Image<ComplexPixel>& src, const Image<ComplexPixel>& dst) {
-        EXPECT_EQ(transform(src.data<ComplexFloat>(), src.step(), dst.data<ComplexFloat>(), dst.step(), context, 0), 0);
+      const auto run = [&](const Image<ComplexPixel>& src, const Image<ComplexPixel>& dst, uint8_t* buffer) {
+        EXPECT_EQ(
+            transform(src.data<ComplexFloat>(), src.step(), dst.data<ComplexFloat>(), dst.step(), context, buffer), 0);
       };
+      const Image<uint8_t> buffer({64 * size.height, 1}, tight);  // no larger than a caller must provide
       const Numbers spectrum = expectedSpectrum(numbers, size, sign);
       for (Layout layout : {tight, apart}) {
         const Image<ComplexPixel> src = complexImage(numbers, size, apart),
                                   expected = complexImage(spectrum, size, layout);
-        const Image<ComplexPixel> dst = expected, inPlace = src;
-        run(src, dst);
+        const Image<ComplexPixel> dst = withPixels(expected, src, size), inPlace = src;
+        run(src, dst, nullptr);
         EXPECT_TRUE(near(dst, expected, tolerance(spectrum)));
-        run(inPlace, inPlace);
+        run(inPlace, inPlace, buffer.data<uint8_t>());
         EXPECT_TRUE(same(inPlace, withPixels(src, dst, size)));
       }
     }
@@ -63,7 +65,7 @@ template <class Context>
 static void expectTransform(StatusCode (*transform)(const float*, int32_t, float*, int32_t, const Context*, uint8_t*),
                             const Context* context, ImageSize size, const Image<float>& src,
                             const Image<float>& expected, double allowed) {
-  const Image<float> dst = expected, inPlace = src;
+  const Image<float> dst = withPixels(expected, src, size), inPlace = src;
   EXPECT_EQ(transform(src.data<float>(), src.step(), dst.data<float>(), dst.step(), context, nullptr), 0);
   EXPECT_TRUE(near(dst, expected, allowed));
   EXPECT_EQ(transform(inPlace.data<float>(), src.step(), inPlace.data<float>(), src.step(), context, nullptr), 0);

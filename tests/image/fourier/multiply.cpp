@@ -33,7 +33,7 @@ TEST(Multiply, PackedSpectra) {
     const Spectra s(size, layout);
     const int32_t step = s.a.step();
     float *const a = s.a.data<float>(), *const b = s.b.data<float>();
-    const Image<float> dst = s.correlation;
+    const Image<float> dst = s.a;
     EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, b, step, dst.data<float>(), step, size), 0);
     EXPECT_TRUE(near(dst, s.correlation, s.allowed));
     const Image<float> first = s.a, second = s.b;
