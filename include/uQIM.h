@@ -157,8 +157,9 @@ StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context);
 StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context);
 
 /*
- * The transforms. Steps must be positive; an image may be transformed in place. The buffer may be null: no function
- * tells how much memory a transform needs, and it takes its own.
+ * The transforms. Steps must be positive; an image may be transformed in place. They find work memory by themselves,
+ * but for small images use the buffer: it may be null, else it must have 64 bytes for each row of the image, and 15
+ * more.
  */
 StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
                                     const QimiDFTContext_C_32fc* context, uint8_t* buffer);
@@ -178,8 +179,9 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
                                       const QimiFFTContext_R_32f* context, uint8_t* buffer);
 
 /*
- * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's: the inverse transform of the
- * result is the correlation of the two images. The destination may be one of the sources. Steps must be positive.
+ * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's. The inverse transform of the
+ * result is the correlation of the two images: its greatest value lies where the first is shifted to against the second.
+ * The destination may be one of the sources. Steps must be positive.
  */
 StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
                                    int32_t dstStep, ImageSize size);

@@ -24,8 +24,9 @@ inline void multiplyPacked(const char* a, int64_t aStep, const char* b, int64_t 
       edge[i] = pair[0];
       lower[i] = pair[1];
     }
-    const auto inner = [](auto* row) { return (const Complex32f*)(row + sizeof(float)); };
-    multiplyComplex<conjugate>(inner(a), inner(b), (Complex32f*)(dst + sizeof(float)), (size.width - 1) / 2);
+    multiplyComplex<conjugate>(reinterpret_cast<const Complex32f*>(a + sizeof(float)),
+                               reinterpret_cast<const Complex32f*>(b + sizeof(float)),
+                               reinterpret_cast<Complex32f*>(dst + sizeof(float)), (size.width - 1) / 2);
     for (int64_t i = 0, at = 0; i < edges; i++, at = last) store(dst + at, edge[i]);
   }
 }

@@ -140,4 +140,19 @@ TEST(Convolution, OfThreeAndFourChannelsByRows) {
   expectRows<4>(convFullDirect_32f_AC4);
 }
 
+TEST(Convolution, ChecksPointersThenSizesThenSteps) {
+  const float a[4] = {1, 2, 3, 4};
+  float dst[9];
+  const ImageSize two = {2, 2};
+  EXPECT_EQ(qimiConvFull_32f_C1R(nullptr, 0, {0, 0}, a, 0, two, dst, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, nullptr, 8, two, dst, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, nullptr, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, {2, 0}, a, 8, two, dst, 12), qimStsSizeErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, {-1, 2}, dst, 12), qimStsSizeErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, -8, two, dst, 12), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 0), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 12), qimStsNoErr);
+  EXPECT_EQ(std::vector<float>(dst, dst + 9), (std::vector<float>{1, 4, 4, 6, 20, 16, 9, 24, 16}));
+}
+
 }  // namespace qim::QIM_CLASS
