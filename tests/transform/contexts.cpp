@@ -69,8 +69,8 @@ TEST(Contexts, LieInTheCallersMemory) {
   int32_t contextBytes = 0, initBytes, workBytes = 0, reported;
   ASSERT_EQ(qimsFFTGetSize_C_32fc(order, 4, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
   EXPECT_EQ(initBytes, 0);
-  const Layout atEnd = {0, false, 0, false};
-  const Image<uint8_t> memory({contextBytes, 1}, atEnd), buffer({workBytes, 1}, atEnd);
+  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 1, false};
+  const Image<uint8_t> memory({contextBytes, 1}, odd), buffer({workBytes, 1}, odd);
   QimsFFTContext_C_32fc* context = nullptr;
   ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data<uint8_t>(), nullptr), qimStsNoErr);
   EXPECT_EQ(qimsFFTGetBufSize_C_32fc(context, &reported), qimStsNoErr);

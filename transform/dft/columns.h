@@ -5,15 +5,19 @@
 
 namespace qim::QIM_CLASS {
 
-template <int radix, bool inverse>
-void firstColumns(Strips src, Strips dst, int64_t count, int64_t apart, const int32_t* place) {
-  const int64_t step = apart * src.rowStep;
-  for (int64_t p = 0; p < apart; p++) {
-    char *from = src.at(p, 0), *to = dst.at(place[p], 0);
-    for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)
+template <bool inverse, class Radix>
+QIM_INLINE inline void firstColumns(Radix radix, Strips src, Strips dst, int64_t count, const FirstPass& pass) {
+  const int64_t step = pass.apart * src.rowStep;
+  const bool rowsHavePages = src.rowStep / 4096 != 0;  // The processor doesn't foresee the next row.
+  for (int64_t p = 0; p < pass.apart; p++) {
+    char *from = src.at(p, 0), *to = dst.at(pass.place[p], 0);
+    for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep) {
+      for (int j = 0; rowsHavePages && j < radix; j++) __builtin_prefetch(from + j * step + src.rowStep);
       for (int x = 0; x < stripBytes; x += sizeof(F32))
-        dft<radix, inverse>([&](auto i) QIM_INLINE { return load<F32>(from + i * step + x); },
-                            [&](auto j, F32 v) QIM_INLINE { store(to + j * dst.rowStep + x, v); });
+        dftOf<inverse>(
+            radix, pass.roots, [&](auto i) QIM_INLINE { return load<F32>(from + i * step + x); },
+            [&](auto j, F32 v) QIM_INLINE { store(to + j * dst.rowStep + x, v); });
+    }
   }
 }
 

@@ -10,12 +10,7 @@ namespace qim::QIM_CLASS {
 // boundary.
 class ComplexTransform {
  public:
-  void choose(int64_t n) {
-    length = n;
-    chirps = !plan.choose(n);
-    // A product of small numbers, long enough for a convolution of n numbers with 2 * n - 1.
-    for (int64_t m = (2 * n + 14) & -16; chirps && !(hasSmallFactors(m) && plan.choose(m));) m += 16;
-  }
+  void choose(int64_t n);
   // Takes the tables' places in a block, and fills them, or only counts their bytes.
   void layOut(Memory& memory);
 
@@ -38,22 +33,33 @@ class ComplexTransform {
   void columns(Strips src, Strips dst, int64_t count, float* work) const;
 
  private:
-  static bool hasSmallFactors(int64_t m) {
-    for (int factor : {2, 3, 5, 7})
-      while (m % factor == 0) m /= factor;
-    return m == 1;
-  }
   int64_t chirpFloats() const { return 2 * plan.size(); }
   int64_t lineFloats() const { return (2 * length + 15) & -16; }
 
   template <bool inverse>
   void chirp(const float* src, float* dst, float* work) const;
+  template <bool inverse>
+  void chirpColumns(Strips src, Strips dst, int64_t count, float* work) const;  // as lines, eight at a time
 
   int64_t length;
   bool chirps;
   Plan plan;  // of the length, or of the longer one that a chirp takes
   const Complex32f *turns, *filter;
 };
+
+inline void ComplexTransform::choose(int64_t n) {
+  const auto hasSmallFactors = [](int64_t m) {
+    for (int factor : {2, 3, 5, 7})
+      while (m % factor == 0) m /= factor;
+    return m == 1;
+  };
+  length = n;
+  chirps = !plan.choose(n);
+  if (!chirps) return;
+  int64_t m = (2 * n + 14) & -16;  // for a convolution of n numbers with 2 * n - 1
+  while (!hasSmallFactors(m)) m += 16;
+  plan.choose(m);
+}
 
 inline void ComplexTransform::layOut(Memory& memory) {
   plan.layOut(memory);
@@ -92,41 +98,43 @@ inline void ComplexTransform::chirp(const float* src, float* dst, float* work) c
 }
 
 template <bool inverse>
-inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* work) const {
-  const auto copyRows = [&](Strips from, Strips to, int64_t bytes) {
+inline void ComplexTransform::chirpColumns(Strips src, Strips dst, int64_t count, float* work) const {
+  const int64_t lineFloats = this->lineFloats();
+  float* const more = work + stripColumns * lineFloats;
+  for (int64_t i = 0; count > 0; i++, count -= stripColumns) {
+    const int64_t here = min(count, int64_t(stripColumns));
     for (int64_t row = 0; row < length; row++)
-      copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), bytes, false);
-  };
-  if (chirps) {  // as lines, eight at a time
-    float* const more = work + stripColumns * lineFloats();
-    for (int64_t i = 0; i * stripColumns < count; i++) {
-      const int64_t here = min(count - i * stripColumns, int64_t(stripColumns));
-      for (int64_t row = 0; row < length; row++)
-        for (int64_t x = 0; x < here; x++) memcpy(work + x * lineFloats() + 2 * row, src.at(row, i) + 8 * x, 8);
-      for (int64_t x = 0; x < here; x++) chirp<inverse>(work + x * lineFloats(), work + x * lineFloats(), more);
-      for (int64_t row = 0; row < length; row++)
-        for (int64_t x = 0; x < here; x++) memcpy(dst.at(row, i) + 8 * x, work + x * lineFloats() + 2 * row, 8);
-    }
-    return;
+      for (int64_t x = 0; x < here; x++) memcpy(work + x * lineFloats + 2 * row, src.at(row, i) + 8 * x, 8);
+    for (int64_t x = 0; x < here; x++) chirp<inverse>(work + x * lineFloats, work + x * lineFloats, more);
+    for (int64_t row = 0; row < length; row++)
+      for (int64_t x = 0; x < here; x++) memcpy(dst.at(row, i) + 8 * x, work + x * lineFloats + 2 * row, 8);
   }
-  const int64_t rest = count % stripColumns, strips = count / stripColumns;
-  const Strips second = {reinterpret_cast<char*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
-  if (strips == 0) {
-    copyRows(src, second, rest * 8);
-    plan.columns<inverse>(second, second, 1, work);
-    return copyRows(second, dst, rest * 8);
-  }
-  const int64_t alone = rest ? strips - 1 : strips, most = plan.strips();
+}
+
+template <bool inverse>
+inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* work) const {
+  if (chirps) return chirpColumns<inverse>(src, dst, count, work);
+  const int64_t strips = count / stripColumns, rest = count % stripColumns, most = plan.strips();
+  // What fills no strip goes into one that overlaps the strip before: both are read before either is written. Where
+  // that can't be, it goes by way of work memory.
+  const bool overlaps = rest && strips && !plan.isOnePass();
+  const int64_t alone = strips - overlaps;
   for (int64_t i = 0; i < alone; i += most)
-    plan.columns<inverse>({src.at(0, i), src.rowStep, src.stripStep}, {dst.at(0, i), dst.rowStep, dst.stripStep},
-                          min(most, alone - i), work);
-  if (rest) {  // The last strip overlaps the one before: both are read before either is written.
-    const Strips from = {src.at(0, alone), src.rowStep, rest * 8}, to = {dst.at(0, alone), dst.rowStep, rest * 8};
-    if (!plan.isOnePass()) return plan.columns<inverse>(from, to, 2, work);
-    const Strips both = {reinterpret_cast<char*>(work), stripBytes, plan.stripWorkBytes()};
-    plan.columns<inverse>(from, both, 2, nullptr);
-    copyRows(both, to, stripBytes);
-    copyRows({both.at(0, 1), stripBytes, 0}, {to.at(0, 1), to.rowStep, 0}, stripBytes);
+    plan.columns<inverse>(src.startingAt(0, i), dst.startingAt(0, i), min(most, alone - i), work);
+  if (overlaps) {
+    Strips from = src.startingAt(0, alone), to = dst.startingAt(0, alone);
+    from.stripStep = to.stripStep = 8 * rest;
+    plan.columns<inverse>(from, to, 2, work);
+  } else if (rest) {
+    const Strips strip = {reinterpret_cast<char*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
+    const auto copyRows = [=](Strips from, Strips to) {
+      for (int64_t row = 0; row < length; row++)
+        copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), 8 * rest,
+                false);
+    };
+    copyRows(src.startingAt(0, strips), strip);
+    plan.columns<inverse>(strip, strip, 1, work);
+    copyRows(strip, dst.startingAt(0, strips));
   }
 }
 

@@ -52,7 +52,7 @@ inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }
 template <class C>
 inline int64_t build(void* start, int64_t length, const Normalisation& normalisation, int32_t hint, bool allocated) {
   Memory memory(start);
-  C counted, *const context = start ? memory.take<C>(1) : (memory.take<C>(1), &counted);
+  C counted, *const place = memory.take<C>(1), *const context = place ? place : &counted;
   context->transform.choose(length);
   context->transform.layOut(memory);
   context->allocated = allocated;

@@ -3,7 +3,7 @@
 namespace qim::QIM_CLASS {
 
 template <int n, bool inverse>
-static void whole(const float* src, float* dst) {
+static void oneColumn(const float* src, float* dst, const FirstPass&) {
   dft<n, inverse>([&](auto i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
                   [&](auto k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
 }
@@ -55,15 +55,24 @@ static void evenReal(const float* src, float* dst) {
   }
 }
 
+template <int radix, bool inverse, class V>
+static void first(const float* src, float* dst, const FirstPass& pass) {
+  firstPass<radix, inverse, V>(src, dst, pass.apart, pass);
+}
+
 // 0 stands for the radices that the compiler doesn't know.
-template <int radix>
-QIM_INLINE inline auto radixOf(const Pass& pass) {
+template <int radix, class AnyPass>
+QIM_INLINE inline auto radixOf(const AnyPass& pass) {
   if constexpr (radix == 0) return pass.radix;
   else return Index<radix>();
 }
 template <int radix, bool inverse>
 static void next(const float* src, float* dst, int64_t n, const Pass& pass) {
   nextPass<inverse>(radixOf<radix>(pass), src, dst, n, pass.rowLength, pass.count, pass.angles, pass.roots);
+}
+template <int radix, bool inverse>
+static void firstOfColumns(Strips src, Strips dst, int64_t count, const FirstPass& pass) {
+  firstColumns<inverse>(radixOf<radix>(pass), src, dst, count, pass);
 }
 template <int radix, bool inverse>
 static void nextOfColumns(Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass) {
@@ -73,15 +82,19 @@ static void nextOfColumns(Strips src, Strips dst, int64_t count, int64_t n, cons
 template <int radix, bool inverse>
 constexpr Kernels ofRadix() {
   Kernels k = {};
-  if constexpr (radix > 0) {
-    k.whole = whole<radix, inverse>;
+  k.firstColumns = firstOfColumns<radix, inverse>;
+  if constexpr (radix == 0) {
+    k.first[0] = firstPassOfPrime<1, inverse>;
+    k.first[1] = firstPassOfPrime<2, inverse>;
+    k.first[2] = firstPassOfPrime<numbers, inverse>;
+  } else {
+    k.first[0] = oneColumn<radix, inverse>;
     k.evenReal = evenReal<radix, inverse>;
     if constexpr (radix % 2) k.oddReal = oddReal<radix, inverse>;
-    k.firstColumns = firstColumns<radix, inverse>;
   }
   if constexpr (radix > 1) {
-    k.first = firstPass<radix, inverse, F32>;
-    if (numbers > 2) k.firstOfFew = firstPass<radix, inverse, F32x4>;
+    k.first[1] = first<radix, inverse, F32x4>;
+    k.first[2] = first<radix, inverse, F32>;
   }
   if constexpr (radix != 1) {
     k.next = next<radix, inverse>;
@@ -102,9 +115,9 @@ QIM_INLINE inline void nextPasses(const float* from, float* between, float* dst,
   if constexpr (sizeof...(more)) nextPasses<inverse, n, s * radix, more...>(to, between, dst, pass + 1);
 }
 template <bool inverse, int radix, int... more>
-static void fixedLine(const float* src, float* between, float* dst, const Columns& columns, const Pass* pass) {
+static void fixedLine(const float* src, float* between, float* dst, const FirstPass& begin, const Pass* pass) {
   constexpr int apart = (more * ...);
-  firstPass<radix, inverse, F32>(src, between, apart, columns);
+  firstPass<radix, inverse, F32>(src, between, apart, begin);
   nextPasses<inverse, radix * apart, radix, more...>(between, between, dst, pass);
 }
 template <int... radix>

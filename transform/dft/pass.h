@@ -29,13 +29,13 @@ QIM_INLINE inline void storeSome(float* to, V v) {
 
 // A vector of columns at a time.
 template <int radix, bool inverse, class V>
-QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, const Columns& columns) {
+QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, const FirstPass& pass) {
   using Numbers = Vector<double, lanes<V> / 2>;
   constexpr int count = lanes<Numbers>, blocks = (radix + count - 1) / count;
-  for (const int32_t* column = columns.order; column < columns.end; column++) {
+  for (const int32_t* column = pass.order; column < pass.end; column++) {
     Numbers row[blocks][count] = {};
     const float* const from = src + 2 * int64_t(*column);
-    const int32_t* const place = columns.place + *column;
+    const int32_t* const place = pass.place + *column;
     dft<radix, inverse>([&](auto i) QIM_INLINE { return load<V>(from + 2 * apart * i); },
                         [&](auto j, V x) QIM_INLINE { row[j / count][j % count] = (Numbers)x; });
     unroll<blocks>([&](auto b) QIM_INLINE { transpose(row[b]); });
@@ -43,6 +43,28 @@ QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, co
       float* const to = dst + 2 * int64_t(place[l]);
       unroll<blocks>([&](auto b) QIM_INLINE { storeSome<radix - b * count>(to + 2 * b * count, (V)row[b][l]); });
     });
+  }
+}
+
+// The same for any other radix, and 1, 2 or all columns of a vector.
+template <int count, bool inverse>
+QIM_INLINE inline void firstPassOfPrime(const float* src, float* dst, const FirstPass& pass) {
+  using V = std::conditional_t<count <= 2, F32x4, F32>;
+  for (const int32_t* column = pass.order; column < pass.end; column++) {
+    const float* const from = src + 2 * int64_t(*column);
+    const int32_t* const place = pass.place + *column;
+    dftOfPrime<inverse, mostFirstRadix>(
+        pass.radix, pass.roots,
+        [&](int i) QIM_INLINE {
+          const float* const number = from + 2 * pass.apart * i;
+          if constexpr (count == 1) return loadHalf<V>(number);
+          else return load<V>(number);
+        },
+        [&](int j, V x) QIM_INLINE {
+          unroll<count>([&](auto l) QIM_INLINE {
+            store(dst + 2 * (int64_t(place[l]) + j), ((Vector<double, lanes<V> / 2>)x)[l.value]);
+          });
+        });
   }
 }
 

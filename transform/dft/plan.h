@@ -43,8 +43,8 @@ inline void storeMultiples(float* to, int floats, int radix, double angle) {
 
 class Plan {
  public:
-  // False where the length has a prime factor above the greatest radix, or no factor to begin with. Then nothing else
-  // works.
+  // False where a prime factor of the length is above the greatest radix, or all are above that of the first pass. Then
+  // nothing else works.
   bool choose(int64_t n);
   void layOut(Memory& memory);
 
@@ -70,10 +70,10 @@ class Plan {
 
   bool isFixed() const { return length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0; }
   const FixedLine& fixedLine() const { return fixedLines[__builtin_ctzll(uint64_t(length / leastFixed))]; }
-  int64_t apart() const { return length / pass[0].radix; }
   bool inPlace(int k) const { return pass[k].rowLength % numbers == 0; }
   int32_t columnOf(int64_t row) const;
-  void layOutPass(int k, Memory& memory);
+  void layOutFirst(Memory& memory);
+  void layOutNext(int k, Memory& memory);
   void chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least);
 
   // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the
@@ -95,9 +95,9 @@ class Plan {
 
   int64_t length;
   int passes;
-  Pass pass[mostPasses];
+  FirstPass first;
+  Pass pass[mostPasses];           // from number 1 on
   const float* turns[mostPasses];  // for long rows, how far each part is turned on from the first; else null
-  Columns places;
 };
 
 inline bool isPrime(int n) {
@@ -113,10 +113,10 @@ inline float costOfPass(int radix, int64_t n, int64_t rowLength) {
                   first[] = {0, 0, .3f, 1, .2f, 1.5f, 1.4f, 3.3f, 1, 5.2f, 3.4f, 9.8f, 2.9f, 14.2f, 7.3f, 10.6f, 7.4f},
                   next[] = {0,     0,    .8f,   1.6f,  2.3f,  3.8f,  4.4f,  6.3f, 6.3f,
                             10.6f, 9.9f, 15.3f, 11.4f, 22.7f, 16.9f, 19.8f, 19};
-  const auto vectors = [](int64_t row) { return float(row < numbers ? (row + 1) / 2 : (row + numbers - 1) / numbers); };
-  if (rowLength == 1) return call + first[radix] * vectors(n / radix);
-  const float each = radix <= mostFixedRadix ? next[radix] : float(radix) * (0.5f + 0.1f * float(radix));
-  return call + each * vectors(rowLength) * float(n / (radix * rowLength));
+  const int64_t row = rowLength > 1 ? rowLength : n / radix;
+  const float vectors = float(row < numbers ? (row + 1) / 2 : (row + numbers - 1) / numbers) * float(n / (radix * row));
+  if (radix > mostFixedRadix) return call + vectors * float(radix) * (0.5f + 0.1f * float(radix));
+  return call + vectors * (rowLength > 1 ? next : first)[radix];
 }
 
 // Tries all passes for what is left of the length, the later ones in falling order.
@@ -125,11 +125,12 @@ inline void Plan::chooseNext(int64_t rest, int count, int (&tried)[mostPasses], 
   if (rest == 1) {
     least = cost;
     passes = count;
-    for (int k = 0; k < count; k++) pass[k].radix = tried[k];
+    first.radix = tried[0];
+    for (int k = 1; k < count; k++) pass[k].radix = tried[k];
     return;
   }
   if (count == mostPasses) return;
-  const int most = count == 0 ? mostFixedRadix : count == 1 ? mostRadix : tried[count - 1];
+  const int most = count == 0 ? mostFirstRadix : count == 1 ? mostRadix : tried[count - 1];
   for (int r = most; r >= (count ? 2 : numbers); r--)
     if (rest % r == 0 && (r <= mostFixedRadix || isPrime(r))) {
       tried[count] = r;
@@ -141,16 +142,19 @@ inline bool Plan::choose(int64_t n) {
   length = n;
   passes = 0;
   if (n <= mostFixedRadix) {
-    pass[passes++].radix = int(n);
+    first.radix = int(n);
+    passes = 1;
   } else if (isFixed()) {
-    for (; passes < 4 && fixedLine().radix[passes]; passes++) pass[passes].radix = fixedLine().radix[passes];
+    const FixedLine& line = fixedLine();
+    first.radix = line.radix[0];
+    for (passes = 1; passes < 4 && line.radix[passes]; passes++) pass[passes].radix = line.radix[passes];
   } else {
     int tried[mostPasses];
     float least = __builtin_inff();
     chooseNext(n, 0, tried, 0, least);
   }
-  int64_t joined = 1;
-  for (int k = 0; k < passes; joined *= pass[k++].radix) pass[k].rowLength = pass[k].count = joined;
+  int64_t joined = first.radix;
+  for (int k = 1; k < passes; joined *= pass[k++].radix) pass[k].rowLength = pass[k].count = joined;
   return passes > 0;
 }
 
@@ -161,43 +165,51 @@ inline int32_t Plan::columnOf(int64_t row) const {
   return int32_t(column);
 }
 
-inline void Plan::layOut(Memory& memory) {
-  const int64_t columns = apart();
-  const int piece = columns < numbers ? 2 : numbers;
+// The cosines and sines that dftOfPrime reads.
+inline const float* layOutRoots(int radix, Memory& memory) {
+  const int pairs = radix > mostFixedRadix ? radix / 2 : 0;
+  float* const roots = memory.take<float>(2 * pairs * pairs);
+  for (int i = 0; i < pairs * pairs && roots; i++) {
+    const double angle = 2 * M_PI * ((i / pairs + 1) * (i % pairs + 1) % radix) / radix;
+    roots[2 * i] = float(cos(angle));
+    roots[2 * i + 1] = float(sin(angle));
+  }
+  return roots;
+}
+
+inline void Plan::layOutFirst(Memory& memory) {
+  const int64_t columns = length / first.radix;
+  const int piece = columns == 1 ? 1 : columns < numbers ? 2 : numbers;
   int32_t* const place = memory.take<int32_t>(columns);
   int32_t* order = memory.take<int32_t>((columns + piece - 1) / piece);
-  places = {order, order, place};
-  if (!memory.counts()) {
-    for (int64_t row = 0; row < columns; row++) {
-      const int32_t column = columnOf(row);
-      place[column] = int32_t(row * pass[0].radix);
-      // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take
-      // three times as long here.
-      if (column % stripColumns == 0)
-        for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
-          *order++ = int32_t(x + piece <= columns ? x : columns - piece);
-    }
-    places.end = order;
+  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, memory)};
+  for (int64_t row = 0; row < columns && place; row++) {
+    const int32_t column = columnOf(row);
+    place[column] = int32_t(row * first.radix);
+    // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take three
+    // times as long here.
+    if (column % stripColumns == 0)
+      for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
+        *order++ = int32_t(x + piece <= columns ? x : columns - piece);
   }
-  for (int k = 1; k < passes; k++) layOutPass(k, memory);
+  first.end = order;
 }
 
 // Of long rows only the first part has its angles, and every part knows how far it is turned on from there. The whole
 // table would be twice as large as the numbers themselves, and take as long to read.
 constexpr int64_t longRow = 4096, partLength = 64;
 
-inline void Plan::layOutPass(int k, Memory& memory) {
+inline void Plan::layOutNext(int k, Memory& memory) {
   Pass& p = pass[k];
-  const int radix = p.radix, pairs = radix > mostFixedRadix ? radix / 2 : 0;
-  const bool inParts = p.rowLength > longRow && inPlace(k) && !pairs;
+  const int radix = p.radix;
+  const bool inParts = p.rowLength > longRow && inPlace(k) && radix <= mostFixedRadix;
   if (inParts) p.count = partLength;
   const int64_t pieces = (p.count + numbers - 1) / numbers, parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
   const int pieceFloats = (radix - 1) * 2 * lanes<F32>, partFloats = (radix - 1) * 4;
   float* const angles = memory.take<float>(pieces * pieceFloats);
   float* const turn = memory.take<float>(parts * partFloats);
-  float* root = memory.take<float>(2 * pairs * pairs);
   p.angles = angles;
-  p.roots = root;
+  p.roots = layOutRoots(radix, memory);
   turns[k] = inParts ? turn : nullptr;
   if (memory.counts()) return;
   const double angle = 2 * M_PI / double(p.rowLength * radix);
@@ -206,12 +218,11 @@ inline void Plan::layOutPass(int k, Memory& memory) {
       storeMultiples(angles + i * pieceFloats + 2 * l, lanes<F32>, radix,
                      angle * double(min(i * numbers, p.count - numbers) + l));
   for (int64_t i = 0; i < parts; i++) storeMultiples(turn + i * partFloats, 2, radix, angle * double(i * partLength));
-  for (int i = 1; i <= pairs; i++)
-    for (int j = 1; j <= pairs; j++) {
-      const double turn = 2 * M_PI * (i * j % radix) / radix;
-      *root++ = float(cos(turn));
-      *root++ = float(sin(turn));
-    }
+}
+
+inline void Plan::layOut(Memory& memory) {
+  layOutFirst(memory);
+  for (int k = 1; k < passes; k++) layOutNext(k, memory);
 }
 
 template <class Join>
@@ -238,16 +249,12 @@ inline void Plan::forEachPart(int k, Join join) const {
 
 template <bool inverse>
 inline void Plan::line(const float* src, float* dst, float* work) const {
-  if (passes == 1) return kernelsOf(inverse, length).whole(src, dst);
-  if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, places, pass + 1);
-
-  const auto begin = [&](const float* from, float* to) {
-    const Kernels& kernel = kernelsOf(inverse, pass[0].radix);
-    (apart() < numbers ? kernel.firstOfFew : kernel.first)(from, to, apart(), places);
-  };
+  if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, first, pass + 1);
+  const auto begin = kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < numbers ? 1 : 2];
+  if (passes == 1) return begin(src, dst, first);
   if (passes == 2) {  // short ones, a quarter faster without all that follows
     float* const between = src != dst && inPlace(1) ? dst : work;
-    begin(src, between);
+    begin(src, between, first);
     return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
   }
 
@@ -265,7 +272,7 @@ inline void Plan::line(const float* src, float* dst, float* work) const {
     }
     while (k > 0) k--, to[k] = other(to[k]);
   }
-  begin(src, to[0]);
+  begin(src, to[0], first);
   follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
       kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
@@ -275,13 +282,13 @@ inline void Plan::line(const float* src, float* dst, float* work) const {
 
 template <bool inverse>
 inline void Plan::columns(Strips src, Strips dst, int64_t count, float* work) const {
-  const Kernels& first = kernelsOf(inverse, pass[0].radix);
-  if (passes == 1) return first.firstColumns(src, dst, count, 1, places.place);
+  const auto begin = kernelsOf(inverse, first.radix).firstColumns;
+  if (passes == 1) return begin(src, dst, count, first);
   const Strips between = {reinterpret_cast<char*>(work), stripBytes, stripWorkBytes()};
-  first.firstColumns(src, between, count, apart(), places.place);
+  begin(src, between, count, first);
   const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).nextColumns(from.below(q), to.below(q), strips, rows, part);
+      kernelsOf(inverse, part.radix).nextColumns(from.startingAt(q, 0), to.startingAt(q, 0), strips, rows, part);
     });
   };
   const int last = passes - 1;

@@ -1,6 +1,8 @@
 // Discrete Fourier transforms of a few complex numbers, as many side by side as a vector holds numbers. These stay as
 // they lie in memory: the real part of each, then its imaginary part.
 #pragma once
+#include <math.h>
+
 #include "signal/complex.h"
 
 namespace qim::QIM_CLASS {
@@ -17,7 +19,7 @@ QIM_INLINE inline V alternate(float odd) {
 constexpr double cosOf(int k, int n) {
   k = (k % n + n) % n;
   const int quarter = (8 * k + n) / (2 * n);
-  const double x = 2 * 3.14159265358979323846 * (4 * k - quarter * n) / (4 * n);
+  const double x = 2 * M_PI * (4 * k - quarter * n) / (4 * n);
   double sum = 0, term = quarter % 2 ? x : 1;
   for (int i = quarter % 2; i < 22; i += 2) {
     sum += term;

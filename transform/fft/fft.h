@@ -1,4 +1,5 @@
-// Fourier transforms of 2^order numbers, as those in dft.h, with contexts that may also lie in the caller's memory.
+// Fourier transforms of 2^order numbers, as those in dft.h, with contexts that may also lie in the caller's memory. There
+// they stay where they were built.
 #pragma once
 #include "transform/dft/context.h"
 
