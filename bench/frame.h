@@ -32,16 +32,20 @@ struct Timing {
   std::string name;
   int pixelBytes;
   Prepare prepare, other;
-  std::vector<int32_t> lengths;  // of vectors, which are images of one row; without any, it is timed on images
+  std::vector<ImageSize> sizes;  // vectors are images of one row; without any, it is timed on images of usual sizes
 
   template <class Function>
-  Timing(const char* name, int pixelBytes, Function function) : Timing(name, pixelBytes, {}, function, nullptr) {}
+  Timing(const char* name, int pixelBytes, Function function)
+      : Timing(name, pixelBytes, std::vector<ImageSize>(), function, nullptr) {}
   template <class Function, class Other>
   Timing(const char* name, int pixelBytes, Function function, Other other)
-      : Timing(name, pixelBytes, {}, function, other) {}
+      : Timing(name, pixelBytes, std::vector<ImageSize>(), function, other) {}
   template <class Function, class Other>
   Timing(const char* name, int pixelBytes, std::vector<int32_t> lengths, Function function, Other other)
-      : name(name), pixelBytes(pixelBytes), prepare(prepared(function)), other(prepared(other)), lengths(lengths) {
+      : Timing(name, pixelBytes, rowsOf(lengths), function, other) {}
+  template <class Function, class Other>
+  Timing(const char* name, int pixelBytes, std::vector<ImageSize> sizes, Function function, Other other)
+      : name(name), pixelBytes(pixelBytes), prepare(prepared(function)), other(prepared(other)), sizes(sizes) {
     all().push_back(*this);
   }
 
@@ -51,6 +55,11 @@ struct Timing {
   }
 
  private:
+  static std::vector<ImageSize> rowsOf(const std::vector<int32_t>& lengths) {
+    std::vector<ImageSize> sizes;
+    for (int32_t length : lengths) sizes.push_back({length, 1});
+    return sizes;
+  }
   static Prepare prepared(std::nullptr_t) { return {}; }
   template <class Function>
   static Prepare prepared(Function function) {

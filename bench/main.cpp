@@ -68,8 +68,11 @@ int main(int argc, char** argv) {
   }
   printf("%s\n", qimiGetLibVersion()->name);
   for (const Timing& timing : Timing::all()) {
-    std::vector<Extent> extents = timing.lengths.empty() ? images : std::vector<Extent>();
-    for (int32_t length : timing.lengths) extents.push_back({std::to_string(length), {length, 1}, length});
+    std::vector<Extent> extents = timing.sizes.empty() ? images : std::vector<Extent>();
+    for (ImageSize size : timing.sizes) {
+      const std::string width = std::to_string(size.width), height = std::to_string(size.height);
+      extents.push_back({size.height == 1 ? width : width + "x" + height, size, size.width});
+    }
     for (const Extent& extent : extents)
       benchmark::RegisterBenchmark((timing.name + "/" + extent.name).c_str(),
                                    [&timing, extent](benchmark::State& state) { run(state, timing, extent); });

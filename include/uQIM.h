@@ -309,6 +309,74 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
 
 /* Adds to a shift what makes the rotation turn about a center. */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
+ * Fourier transforms of images: the discrete transform of every row, then of every column. A context is built for an
+ * image size, and then only read: threads may share it. It belongs to the caller until the function that frees its
+ * kind takes it. The hint makes no difference.
+ */
+
+/* What divides the results by the number of pixels N. Any other value is an error. */
+typedef enum {
+  scaleForwardByN = 1,  /* the forward transform */
+  scaleInverseByN = 2,  /* its inverse */
+  scaleBothBySqrtN = 4, /* either, by the square root of N */
+  scaleNeither = 8
+} QimsFftScale;
+
+/* A complex number. */
+typedef struct {
+  float re;
+  float im;
+} ComplexFloat;
+
+typedef struct QimiDFTContext_C_32fc QimiDFTContext_C_32fc; /* complex images of any size */
+typedef struct QimiDFTContext_R_32f QimiDFTContext_R_32f;   /* real images of any size */
+typedef struct QimiFFTContext_R_32f QimiFFTContext_R_32f;   /* real images whose sides are powers of two */
+
+StatusCode qimiDFTInitAlloc_C_32fc(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag, QimsHint hint);
+StatusCode qimiDFTInitAlloc_R_32f(QimiDFTContext_R_32f** context, ImageSize size, QimsFftScale flag, QimsHint hint);
+/* The sides are 2 to the power of their orders. */
+StatusCode qimiFFTInitAlloc_R_32f(QimiFFTContext_R_32f** context, int32_t widthOrder, int32_t heightOrder,
+                                  QimsFftScale flag, QimsHint hint);
+StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context);
+StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context);
+StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context);
+
+/*
+ * The transforms. Steps must be positive; an image may be transformed in place. They find work memory by themselves,
+ * but for small images use the buffer: it may be null, else it must have 64 bytes for each row of the image, and 15
+ * more.
+ */
+StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
+                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer);
+StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
+                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer);
+/*
+ * A real image's spectrum is packed into an image of the same size, F(u, v) being its number in column u, row v:
+ * columns 2u - 1 and 2u hold the real and the imaginary part of F(u, v) in row v. Column 0, and for an even width the
+ * last one, hold F(0, v) and F(width / 2, v) from top to bottom: the real number for v = 0, the real and the imaginary
+ * part for v = 1, 2 and so on, and for an even height the real number for v = height / 2.
+ */
+StatusCode qimiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiDFTContext_R_32f* context, uint8_t* buffer);
+StatusCode qimiFFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiFFTContext_R_32f* context, uint8_t* buffer);
+StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiFFTContext_R_32f* context, uint8_t* buffer);
+
+/*
+ * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's. The inverse transform of the
+ * result is the correlation of the two images: its greatest value lies where the first is shifted to against the second.
+ * The destination may be one of the sources. Steps must be positive.
+ */
+StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
+                                   int32_t dstStep, ImageSize size);
+
+/*
+ * The full convolution of two images, which is as wide as both together but for one pixel, and as high. The destination
+ * must not overlap them. Steps must be positive.
+ */
+StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
+                                int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
 
 #ifdef __cplusplus
 }

@@ -45,4 +45,18 @@ QIM_INLINE inline V product(V a, V b) {
   return conjugate ? mulAddSub(a, re, turned) : mulSubAdd(a, re, turned);
 }
 
+// The real and the imaginary parts of two vectors of numbers, and back.
+template <class V>
+QIM_INLINE inline void separate(V& a, V& b) {
+  const V first = sizeof(V) == 32 ? lowHalves(a, b) : a, second = sizeof(V) == 32 ? highHalves(a, b) : b;
+  a = evens(first, second);
+  b = odds(first, second);
+}
+template <class V>
+QIM_INLINE inline void interleave(V& re, V& im) {
+  const V low = interleaveLow(re, im), high = interleaveHigh(re, im);
+  re = sizeof(V) == 32 ? lowHalves(low, high) : low;
+  im = sizeof(V) == 32 ? highHalves(low, high) : high;
+}
+
 }  // namespace qim::QIM_CLASS

@@ -137,4 +137,9 @@ inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, 
   }
 }
 
+// Asks for a row that is needed soon.
+QIM_INLINE inline void prefetchRow(const void* row, int64_t bytes) {
+  for (int64_t i = 0; i < bytes; i += cacheLine) __builtin_prefetch(static_cast<const char*>(row) + i);
+}
+
 }  // namespace qim::QIM_CLASS

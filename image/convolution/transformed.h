@@ -1,0 +1,213 @@
+// Convolution by Fourier transforms. The kernel is real: so two tiles of the source pass at once, one as the real and
+// one as the imaginary part of complex numbers, and come out apart.
+#pragma once
+#include "core/memory.h"
+#include "image/convolution/direct.h"
+#include "transform/dft/real.h"
+
+namespace qim::QIM_CLASS {
+
+// What a transform's width or height may be: a multiple of 8 without prime factors above 5.
+struct Side {
+  int64_t length;
+  float tiles;  // along the source
+  float log;    // of the length, to the base 2
+
+  // All sides from the kernel's length on, up to the first that takes the whole source. Returns their count.
+  static constexpr int most = 256;
+  static int list(int64_t source, int64_t kernel, Side (&sides)[most]) {
+    int count = 0;
+    for (int64_t n = roundUp(kernel, 8); count < most; n += 8) {
+      int64_t rest = n;
+      for (int factor : {2, 3, 5})
+        while (rest % factor == 0) rest /= factor;
+      if (rest > 1) continue;
+      const int64_t tile = n - kernel + 1;
+      sides[count++] = {n, float((source + tile - 1) / tile), log2f(float(n))};
+      if (tile >= source) break;
+    }
+    return count;
+  }
+};
+
+struct TransformSize {
+  int64_t width, height;
+};
+
+// The size that takes the least time, by operations, of which short transforms need relatively more. Each transform
+// takes two tiles, one below the other, and half of one more is for the kernel.
+inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
+  Side widths[Side::most], heights[Side::most];
+  const int across = Side::list(source.width, kernel.width, widths);
+  const int down = Side::list(source.height, kernel.height, heights);
+  TransformSize best = {};
+  float least = __builtin_inff();
+  for (int i = 0; i < down; i++)
+    for (int j = 0; j < across; j++) {
+      const Side &width = widths[j], &height = heights[i];
+      const float pairs = width.tiles * ceilf(height.tiles / 2), numbers = float(width.length) * float(height.length);
+      const float cost = numbers * (pairs + 0.5f) * (width.log + height.log - 4);
+      if (cost < least) least = cost, best = {width.length, height.length};
+    }
+  return best;
+}
+
+class Convolver {
+ public:
+  Convolver(const Operand& source, const Operand& kernel) : source(source), kernel(kernel) {
+    const TransformSize size = chooseTransforms(source, kernel);
+    width = size.width;
+    height = size.height;
+    rows.choose(width);
+    if (height != width) columns.choose(height);
+  }
+  // Takes the tables' and the work memory's places in a block, or only counts their bytes.
+  void layOut(Memory& memory);
+  // Writes the full convolution.
+  void convolve(char* dst, int64_t dstStep);
+
+ private:
+  // Two tiles, one below the other, of which the second may have fewer rows or none.
+  struct Tiles {
+    int64_t x, y, width, first, second;
+  };
+
+  // Eight columns in the plane, or by themselves.
+  Strips inPlane(int64_t i) const { return {plane + i * stripBytes, planeStep, 0}; }
+  static Strips alone(Complex32f* strip) { return {reinterpret_cast<char*>(strip), stripBytes, 0}; }
+
+  void transformKernel();
+  void transformRows(const Operand& image, Tiles tiles);
+  void multiplyColumns();
+  void putRows(Tiles tiles, char* dst, int64_t dstStep);
+
+  const Operand source, kernel;
+  int64_t width, height;  // of the transforms
+  ComplexTransform rows, columns;
+  int64_t planeStep;
+  char* plane;           // rows of numbers
+  Complex32f* spectrum;  // the kernel's, by strips of eight columns
+  Complex32f* strip;
+  float *line, *work;
+};
+
+inline void Convolver::layOut(Memory& memory) {
+  rows.layOut(memory);
+  if (height == width) columns = rows;
+  else columns.layOut(memory);
+  planeStep = width * 8 + stripBytes;  // a strip more: rows share no sets of the cache
+  plane = memory.take<char>(height * planeStep);
+  spectrum = memory.take<Complex32f>(height * width);
+  strip = memory.take<Complex32f>(height * stripColumns);
+  line = memory.take<float>(2 * width + 2 * lanes<F32>);
+  work = memory.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
+}
+
+// Puts two rows side by side, as the real and the imaginary parts of numbers. The second may be missing.
+inline void joinParts(const float* re, const float* im, float* to, int64_t count) {
+  constexpr int64_t n = lanes<F32>;
+  for (int64_t i = 0; i < count; i += n) {
+    F32 a = loadFirst<F32>(re + i, count - i), b = im ? loadFirst<F32>(im + i, count - i) : F32{};
+    interleave(a, b);
+    store(to + 2 * i, a);
+    store(to + 2 * i + n, b);
+  }
+}
+
+// Fills the plane with the transforms of two rows at a time, and with zeros below.
+inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
+  const auto rowAt = [&](int64_t y) { return reinterpret_cast<const float*>(image.first + y * image.step) + tiles.x; };
+  memset(line, 0, size_t(width) * 8);
+  for (int64_t y = 0; y < height; y++) {
+    float* const to = reinterpret_cast<float*>(plane + y * planeStep);
+    if (y >= tiles.first) {
+      memset(to, 0, size_t(width) * 8);
+      continue;
+    }
+    if (y + 1 < tiles.first) prefetchRow(rowAt(tiles.y + y + 1), tiles.width * 4);
+    if (y + 1 < tiles.second) prefetchRow(rowAt(tiles.y + tiles.first + y + 1), tiles.width * 4);
+    joinParts(rowAt(tiles.y + y), y < tiles.second ? rowAt(tiles.y + tiles.first + y) : nullptr, line, tiles.width);
+    rows.line<false>(line, to, work);
+  }
+}
+
+// The kernel's spectrum, divided by what the transforms multiply with.
+inline void Convolver::transformKernel() {
+  transformRows(kernel, {0, 0, kernel.width, kernel.height, 0});
+  for (int64_t i = 0; i < width / stripColumns; i++)
+    columns.columns<false>(inPlane(i), alone(spectrum + i * height * stripColumns), stripColumns, work);
+  const int64_t count = width * height;
+  const float factor = 1 / float(count);
+  Complex32f* const x = spectrum;
+  for (int64_t i = 0; i < count; i++) x[i] = {x[i].re * factor, x[i].im * factor};
+}
+
+// Down the columns, times the kernel's spectrum, and back, while a strip of columns stays in the cache.
+inline void Convolver::multiplyColumns() {
+  for (int64_t i = 0; i < width / stripColumns; i++) {
+    columns.columns<false>(inPlane(i), alone(strip), stripColumns, work);
+    multiplyComplex(strip, spectrum + i * height * stripColumns, strip, height * stripColumns);
+    columns.columns<true>(alone(strip), inPlane(i), stripColumns, work);
+  }
+}
+
+// Takes numbers apart and stores the parts, or adds them to what stands there. The second place may be missing.
+inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe, bool addingIm) {
+  constexpr int64_t n = lanes<F32>;
+  for (; count > 0; count -= n, from += 2 * n, re += n) {
+    F32 a = load<F32>(from), b = load<F32>(from + n);
+    separate(a, b);
+    if (addingRe) a += loadFirst<F32>(re, count);
+    storeFirst(re, a, count);
+    if (!im) continue;
+    if (addingIm) b += loadFirst<F32>(im, count);
+    storeFirst(im, b, count);
+    im += n;
+  }
+}
+
+// Tiles overlap in the destination. What an earlier one has written is added to, and the rest is stored.
+inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
+  const int64_t count = tiles.width + kernel.width - 1;
+  const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
+  const int64_t writtenColumns = tiles.x ? kernel.width - 1 : 0;
+  const auto rowAt = [&](int64_t y) { return reinterpret_cast<float*>(dst + y * dstStep) + tiles.x; };
+  for (int64_t i = 0; i < tiles.first + kernel.height - 1; i++) {
+    rows.line<true>(reinterpret_cast<float*>(plane + i * planeStep), line, work);
+    const int64_t y = tiles.y + i, below = y + tiles.first;
+    const bool hasSecond = tiles.second && i < tiles.second + kernel.height - 1;
+    const bool written = y < writtenRows || (tiles.second && i >= tiles.first), writtenBelow = below < writtenRows;
+    float *const first = rowAt(y), *const second = hasSecond ? rowAt(below) : nullptr;
+    putParts(line, first, second, writtenColumns, true, true);
+    putParts(line + 2 * writtenColumns, first + writtenColumns, second ? second + writtenColumns : nullptr,
+             count - writtenColumns, written, writtenBelow);
+  }
+}
+
+inline void Convolver::convolve(char* dst, int64_t dstStep) {
+  transformKernel();
+  const int64_t across = width - (kernel.width - 1), down = height - (kernel.height - 1);
+  for (int64_t y = 0; y < source.height; y += 2 * down)
+    for (int64_t x = 0; x < source.width; x += across) {
+      const int64_t left = source.height - y;
+      const Tiles tiles = {x, y, min(across, source.width - x), min(down, left),
+                           min(down, max(left - down, int64_t(0)))};
+      transformRows(source, tiles);
+      multiplyColumns();
+      putRows(tiles, dst, dstStep);
+    }
+}
+
+inline StatusCode convolveByTransforms(const Operand& source, const Operand& kernel, char* dst, int64_t dstStep) {
+  Convolver convolver(source, kernel);
+  Memory counted;
+  convolver.layOut(counted);
+  const WorkMemory block(counted.bytes());
+  if (!block.start) return qimStsMemAllocErr;
+  Memory memory(block.start);
+  convolver.layOut(memory);
+  convolver.convolve(dst, dstStep);
+  return qimStsNoErr;
+}
+
+}  // namespace qim::QIM_CLASS

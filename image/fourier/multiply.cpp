@@ -1,0 +1,16 @@
+#include "image/fourier/multiply.h"
+
+using namespace qim::QIM_CLASS;
+
+extern "C" {
+
+StatusCode QIM_BODY(qimiMulPackConj_32f_C1R)(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step,
+                                             float* dst, int32_t dstStep, ImageSize size) {
+  if (!src1 || !src2 || !dst) return qimStsNullPtrErr;
+  if (src1Step <= 0 || src2Step <= 0 || dstStep <= 0) return qimStsStepErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
+  multiplyPacked<true>(reinterpret_cast<const char*>(src1), src1Step, reinterpret_cast<const char*>(src2), src2Step,
+                       reinterpret_cast<char*>(dst), dstStep, size);
+  return qimStsNoErr;
+}
+}

@@ -1,0 +1,158 @@
+#include "image/convolution/direct.h"
+
+#include <algorithm>
+
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+template <int channels>
+using Floats = std::array<float, channels>;
+
+// Small whole numbers, whose sums of products are exact.
+template <int channels>
+static Image<Floats<channels>> wholeNumbers(ImageSize size, Layout layout) {
+  Image<Floats<channels>> image(size, layout);
+  static uint32_t random = 1;
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) {
+      Floats<channels> pixel;
+      for (float& value : pixel) value = float(int((random = random * 1664525 + 1013904223) >> 24) % 19 - 9);
+      image.set(x, y, pixel);
+    }
+  return image;
+}
+
+// Adds the convolution of two images to another one, which begins at column x, row y of it. Alpha stays as it is.
+template <int channels>
+static void addConvolution(const Image<Floats<channels>>& src, ImageSize srcSize, const Image<Floats<channels>>& kernel,
+                           ImageSize kernelSize, Image<Floats<channels>>& to, ImageRect part) {
+  for (int y = 0; y < part.height; y++)
+    for (int x = 0; x < part.width; x++) {
+      Floats<channels> sum = to.get(x, y);
+      for (int v = 0; v < kernelSize.height; v++)
+        for (int u = 0; u < kernelSize.width; u++) {
+          const int fromX = part.x + x - u, fromY = part.y + y - v;
+          if (fromX < 0 || fromY < 0 || fromX >= srcSize.width || fromY >= srcSize.height) continue;
+          const Floats<channels> a = src.get(fromX, fromY), b = kernel.get(u, v);
+          for (size_t c = 0; c < (channels == 4 ? 3 : channels); c++) sum[c] += a[c] * b[c];
+        }
+      to.set(x, y, sum);
+    }
+}
+
+template <int channels>
+static Image<Floats<channels>> cleared(Image<Floats<channels>> image, ImageSize size) {
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) {
+      Floats<channels> pixel = {};
+      if (channels == 4) pixel[3] = image.get(x, y)[3];
+      image.set(x, y, pixel);
+    }
+  return image;
+}
+
+static void expectConvolution(ImageSize size1, ImageSize size2, Layout layout) {
+  SCOPED_TRACE(std::to_string(size1.width) + " x " + std::to_string(size1.height) + " by " +
+               std::to_string(size2.width) + " x " + std::to_string(size2.height));
+  const ImageSize size = {size1.width + size2.width - 1, size1.height + size2.height - 1};
+  const auto src1 = wholeNumbers<1>(size1, layout), src2 = wholeNumbers<1>(size2, {7, false, 1, false});
+  const Image<Floats<1>> dst(size, layout);
+  auto expected = cleared<1>(dst, size);
+  addConvolution<1>(src1, size1, src2, size2, expected, {0, 0, size.width, size.height});
+  EXPECT_EQ(qimiConvFull_32f_C1R(src1.data<float>(), src1.step(), size1, src2.data<float>(), src2.step(), size2,
+                                 dst.data<float>(), dst.step()),
+            0);
+  EXPECT_TRUE(same(dst, expected));
+}
+
+TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
+  for (int kernelWidth = 1; kernelWidth <= 17; kernelWidth++)
+    for (int kernelHeight : {1, 2, 5, 6})
+      for (int more : {0, 1, 6, 16, 90}) {
+        const Layout layout = {more % 3, false, more % 5, false};
+        expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
+        if (HasFailure()) return;
+      }
+  const ImageSize pairs[][2] = {{{100, 70}, {5, 5}},    {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
+                                {{1480, 1}, {1480, 1}}, {{40, 1}, {1, 60}},  {{200, 150}, {1, 120}},
+                                {{200, 3}, {120, 1}},   {{27, 27}, {27, 27}}};
+  for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
+}
+
+// The convolution with some columns of a kernel, of the whole image or where these lie within it.
+template <int channels, int columns, class Gather, class Scatter>
+static void expectColumns(Gather gather, Scatter scatter) {
+  const Layout tight = {0, false, 0, false}, upwards = {8, true, 4, false};
+  for (const Layout& layout : {tight, upwards})
+    for (int rows : {1, 3, 6})
+      for (int width : {1, 2, 9, 30})
+        for (int first : {0, 1}) {
+          const ImageSize kernelSize = {columns, rows}, small = {width, 4}, large = {width + columns - 1, 4 + rows - 1};
+          const auto kernel = wholeNumbers<channels>(kernelSize, layout);
+          const int32_t n = sizeof(float), kernelStep = kernel.step() / n;
+          const float* const lastRow = kernel.template data<float>() + (rows - 1) * kernelStep;
+
+          const auto window = wholeNumbers<channels>(large, layout), within = wholeNumbers<channels>(small, layout);
+          auto expected = first ? cleared<channels>(within, small) : within;
+          addConvolution<channels>(window, large, kernel, kernelSize, expected, {columns - 1, rows - 1, width, 4});
+          gather(window.template data<float>(), window.step() / n, within.template data<float>(), within.step() / n,
+                 small, lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
+          EXPECT_TRUE(same(within, expected));
+
+          const auto src = wholeNumbers<channels>(small, layout), all = wholeNumbers<channels>(large, layout);
+          auto expectedAll = first ? cleared<channels>(all, {large.width, rows}) : all;
+          addConvolution<channels>(src, small, kernel, kernelSize, expectedAll, {0, 0, large.width, large.height});
+          scatter(src.template data<float>(), src.step() / n, small, kernel.template data<float>(), kernelStep,
+                  ImageSize{0, rows}, all.template data<float>(), all.step() / n, first);
+          EXPECT_TRUE(same(all, expectedAll));
+        }
+}
+
+TEST(Convolution, OfThreeAndFourChannelsByColumns) {
+  unroll<7>([](auto i) {
+    SCOPED_TRACE(i + 1);
+    expectColumns<3, i + 1>(convFullRowsGather_32f_C3<i + 1>, convFullScatter_32f_C3<i + 1>);
+    expectColumns<4, i + 1>(convFullRowsGather_32f_AC4<i + 1>, convFullScatter_32f_AC4<i + 1>);
+  });
+}
+
+template <int channels, class Convolve>
+static void expectRows(Convolve convolve) {
+  for (int width : {3, 4, 21})
+    for (int kernelWidth : {0, 1, 4, 9}) {
+      const ImageSize size = {width, 1}, kernelSize = {std::max(kernelWidth, 1), 1};
+      const ImageSize dstSize = {width + kernelSize.width - 1, 1};
+      const auto src = wholeNumbers<channels>(size, {}), kernel = wholeNumbers<channels>(kernelSize, {}),
+                 dst = wholeNumbers<channels>(dstSize, {});
+      auto expected = dst;
+      if (width >= 4 && kernelWidth > 0)
+        addConvolution<channels>(src, size, kernel, kernelSize, expected, {0, 0, dstSize.width, 1});
+      EXPECT_EQ(convolve(src.template data<float>(), width, kernel.template data<float>(), kernelWidth,
+                         dst.template data<float>()),
+                width >= 4 || kernelWidth == 0);
+      EXPECT_TRUE(same(dst, expected));
+    }
+}
+
+TEST(Convolution, OfThreeAndFourChannelsByRows) {
+  expectRows<3>(convFullDirect_32f_C3);
+  expectRows<4>(convFullDirect_32f_AC4);
+}
+
+TEST(Convolution, ChecksPointersThenSizesThenSteps) {
+  const float a[4] = {1, 2, 3, 4};
+  float dst[9];
+  const ImageSize two = {2, 2};
+  EXPECT_EQ(qimiConvFull_32f_C1R(nullptr, 0, {0, 0}, a, 0, two, dst, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, nullptr, 8, two, dst, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, nullptr, 12), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, {2, 0}, a, 8, two, dst, 12), qimStsSizeErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, {-1, 2}, dst, 12), qimStsSizeErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, -8, two, dst, 12), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 0), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 12), qimStsNoErr);
+  EXPECT_EQ(std::vector<float>(dst, dst + 9), (std::vector<float>{1, 4, 4, 6, 20, 16, 9, 24, 16}));
+}
+
+}  // namespace qim::QIM_CLASS
