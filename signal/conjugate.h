@@ -4,25 +4,44 @@
 
 namespace qim::QIM_CLASS {
 
+// The negative of each imaginary part. Of 16-bit integers, the one that has none becomes the largest.
+template <class V>
+QIM_INLINE inline V conjugate(V v) {
+  if constexpr (std::is_integral_v<Element<V>>) {
+    const V imaginary = interleaveLow(V{}, ~V{});
+    return addClamped(v ^ imaginary, imaginary & 1);
+  } else {
+    using Bits = decltype(v == v);
+    return (V)((Bits)v ^ (Bits)interleaveLow(V{}, -V{}));
+  }
+}
+
+template <class Part>
+inline void conjugate(const Complex<Part>* src, Complex<Part>* dst, int64_t length) {
+  using V = Vector<Part, (std::is_integral_v<Part> ? integerBytes : floatBytes) / sizeof(Part)>;
+  constexpr int64_t n = lanes<V> / 2;
+  int64_t i = 0;
+#pragma GCC unroll 4
+  for (; i + n <= length; i += n) store(dst + i, conjugate(load<V>(src + i)));
+  const int64_t rest = 2 * (length - i);
+  if (rest > 0) storeFirst(dst + i, conjugate(loadFirst<V>(src + i, rest)), rest);
+}
+
 inline StatusCode qimsConj_32fc(const Complex32f* src, Complex32f* dst, int32_t length) {
   if (!src || !dst) return qimStsNullPtrErr;
   if (length <= 0) return qimStsSizeErr;
-  const Unaligned<uint64_t>* const from = reinterpret_cast<const Unaligned<uint64_t>*>(src);
-  Unaligned<uint64_t>* const to = reinterpret_cast<Unaligned<uint64_t>*>(dst);
-#pragma GCC ivdep
-  for (int64_t i = 0; i < length; i++) to[i] = from[i] ^ 1ull << 63;  // the imaginary part's sign
+  conjugate(src, dst, length);
   return qimStsNoErr;
 }
 
-// Copies the vector, and writes its conjugates in reverse order to mirror. The one value without a negative becomes
-// the largest.
+// Copies the vector, and writes its conjugates in reverse order to mirror.
 inline void conjMirrorCopy_16sc(const Complex16s* src, Complex16s* dst, Complex16s* mirror, int64_t length) {
   for (int64_t i = 0; i < length; i++) {
-    Complex16s value = load<Complex16s>(src + i);
+    const Complex16s value = load<Complex16s>(src + i);
     store(dst + i, value);
-    value.im = int16_t(value.im == INT16_MIN ? INT16_MAX : -value.im);
     store(mirror + length - 1 - i, value);
   }
+  conjugate(mirror, mirror, length);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -76,6 +76,9 @@ TEST(Conjugate, NegatesTheImaginaryPart) {
   EXPECT_EQ(memcmp(copy, src, sizeof src), 0);
   const Complex16s reversed[] = {{5, 32767}, {3, -4}, {1, -2}};
   EXPECT_EQ(memcmp(mirror, reversed, sizeof reversed), 0);
+  Complex64f doubles[] = {{1, 2}, {3, -4}, {5, 0}};
+  conjugate(doubles, doubles, 3);
+  EXPECT_TRUE(doubles[0].im == -2 && doubles[1].re == 3 && doubles[1].im == 4 && std::signbit(doubles[2].im));
   Complex16s one = {1, 100}, other = {77, 88};
   conjMirrorCopy_16sc(&one, &one, &other, 1);
   EXPECT_TRUE(other.re == 1 && other.im == -100);
