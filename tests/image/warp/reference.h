@@ -78,7 +78,7 @@ template <class T, PixelLayout layout, class Call>
 void expectWarp(const Warp& warp, const Layout& where, Call call) {
   using Format = PixelOf<T, layout>;
   using Samples = std::array<T, Format::bytes / sizeof(T)>;
-  const int planes = layout == P3 ? 3 : layout == P4 ? 4 : 1;
+  constexpr int planes = std::max(Format::planes, 1);
   std::vector<Image<Samples>> src, dst;
   src.reserve(planes);
   dst.reserve(planes);
@@ -97,7 +97,7 @@ void expectWarp(const Warp& warp, const Layout& where, Call call) {
     dstPlane[k] = dst[k].template data<T>();
   }
   std::vector<Image<Samples>> before(dst);
-  const auto image = [planes](const void** plane) { return planes == 1 ? const_cast<void*>(plane[0]) : plane; };
+  const auto image = [](const void** plane) { return planes == 1 ? const_cast<void*>(plane[0]) : plane; };
   ASSERT_EQ(call(WarpImages{image(srcPlane), warp.srcSize, src[0].step(), warp.srcRegion, image(dstPlane),
                             dst[0].step(), warp.dstRegion}),
             qimStsNoErr);

@@ -133,8 +133,8 @@ TEST(Warp, FindsMapsBetweenQuadrangles) {
       EXPECT_NEAR(actual(p).y, expected(p).y, 1e-12);
     }
   };
-  expectMap(affineCoeffsFromRectQuad(rect, target, false), map);
-  expectMap(affineCoeffsFromRectQuad(rect, target, true), map.inverse());
+  expectMap(affineCoeffsFromRectQuad(rect, target, true), map);
+  expectMap(affineCoeffsFromRectQuad(rect, target, false), map.inverse());
   expectMap(affineCoeffsFromQuads(target, cornersOf(rect)), map);
 }
 
