@@ -18,7 +18,7 @@ inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 struct AffineCoeffs {
   double a00, a01, a02, a10, a11, a12;
 
-  Point operator()(Point p) const {
+  QIM_INLINE Point operator()(Point p) const {
     return {mulAdd(a00, p.x, mulAdd(a01, p.y, a02)), mulAdd(a10, p.x, mulAdd(a11, p.y, a12))};
   }
   bool finite() const { return isfinite(a00 + a01 + a02) && isfinite(a10 + a11 + a12); }
@@ -87,9 +87,9 @@ inline AffineCoeffs affineCoeffsFromQuads(const Quadrangle& target, const Quadra
   return {a00, a01, to.x - a00 * from.x - a01 * from.y, a10, a11, to.y - a10 * from.x - a11 * from.y};
 }
 
-// The map from a rectangle onto a quadrangle, or back.
-inline AffineCoeffs affineCoeffsFromRectQuad(const PixelBounds& rect, const Quadrangle& quad, bool back) {
-  return back ? affineCoeffsFromQuads(cornersOf(rect), quad) : affineCoeffsFromQuads(quad, cornersOf(rect));
+// The map from a rectangle onto a quadrangle, or from the quadrangle back.
+inline AffineCoeffs affineCoeffsFromRectQuad(const PixelBounds& rect, const Quadrangle& quad, bool toQuad) {
+  return toQuad ? affineCoeffsFromQuads(quad, cornersOf(rect)) : affineCoeffsFromQuads(cornersOf(rect), quad);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -34,12 +34,12 @@ inline Polygon clip(const Polygon& polygon, const PixelBounds& r) {
 }
 inline Polygon polygonOf(const Quadrangle& q) { return {4, {q.vertex[0], q.vertex[1], q.vertex[2], q.vertex[3]}}; }
 
-// The rows and columns of pixels that cross a polygon within a region: none where the last is less than the first.
+// The rows and columns of pixels that a polygon reaches: none when the last is less than the first.
 inline PixelBounds pixelsAcross(const Polygon& polygon) {
   if (!polygon.count) return {0, 0, -1, -1};
   Point least = polygon.vertex[0], greatest = least;
-  for (const Point& p : polygon.vertex) {
-    if (&p == polygon.vertex + polygon.count) break;
+  for (int i = 1; i < polygon.count; i++) {
+    const Point& p = polygon.vertex[i];
     least = {min(p.x, least.x), min(p.y, least.y)};
     greatest = {max(p.x, greatest.x), max(p.y, greatest.y)};
   }

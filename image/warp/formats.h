@@ -20,17 +20,14 @@ void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTil
 }
 
 struct PixelFormat {
-  int planes;                // 0 when the channels of a pixel lie together
-  int pixelBytes, channels;  // in each plane; channels are those written
-  WarpAffineKernel warp[4];  // by WarpInterpolation
+  int planes, pixelBytes, channels;  // as in PixelOf
+  WarpAffineKernel warp[4];          // by WarpInterpolation
   TurnSamples transpose, reverse;
   BlendSamples blend;
 };
 template <class T, PixelLayout layout>
 constexpr PixelFormat formatOf = {
-    layout == P3   ? 3
-    : layout == P4 ? 4
-                   : 0,
+    PixelOf<T, layout>::planes,
     PixelOf<T, layout>::bytes,
     PixelOf<T, layout>::channels,
     {warpTile<T, layout, Nearest>, warpTile<T, layout, Linear>, warpTile<T, layout, Cubic>,

@@ -160,8 +160,8 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
       F across[4], down[4], column[4];
       weightsOf<how>(places.x + k, across);
       weightsOf<how>(places.y + k, down);
-      transpose(across);                  // now each 16 bytes hold those of one pixel
-      unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
+      unroll<4>([&](auto index) QIM_INLINE {
+        constexpr int i = index;  // and, in 32 bytes, pixel i + 4 beside it
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto row = [=](int j) QIM_INLINE { return loadFour<T, F>(low + j * step, high + j * step); };
@@ -248,8 +248,9 @@ struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == Catmull
       F across[4], down[4], pixel[4];
       weightsOf<how>(places.x + k, across);
       weightsOf<how>(places.y + k, down);
-      transpose(across);                  // now each 16 bytes hold those of a pixel
-      unroll<4>([&](auto i) QIM_INLINE {  // pixel i and, in 32 bytes, i + 4 beside it
+      transpose(across);  // now each 16 bytes hold those of a pixel
+      unroll<4>([&](auto index) QIM_INLINE {
+        constexpr int i = index;  // and, in 32 bytes, pixel i + 4 beside it
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto column = [&](int from) QIM_INLINE {

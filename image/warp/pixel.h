@@ -11,8 +11,8 @@ enum PixelLayout { C1, C3, AC4, P3, C4, P4 };  // AC4: the destination's fourth 
 
 template <class T, PixelLayout layout>
 struct PixelOf {
-  static constexpr bool planar = layout == P3 || layout == P4;
-  static constexpr int channels = layout == C1 || planar ? 1 : layout == C4 ? 4 : 3;  // those written, in each plane
+  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;  // 0 when its channels lie together
+  static constexpr int channels = layout == C1 || planes ? 1 : layout == C4 ? 4 : 3;  // those written, in each plane
   static constexpr int bytes = (layout == AC4 ? 4 : channels) * sizeof(T);
 };
 

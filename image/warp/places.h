@@ -22,20 +22,24 @@ struct WarpTile {
 class WarpAhead {
  public:
   WarpAhead(const AffineCoeffs& toSource, int pixelBytes) {
-    const AffineCoeffs way = {toSource.a00, toSource.a01, 0, toSource.a10, toSource.a11, 0};
-    const Quadrangle part = map(way, cornersOf({-1, -1, WarpTile::width + 1, WarpTile::height + 1}));
-    double least = 0, greatest = 0;
-    for (const Point& p : part.vertex) least = min(least, p.y), greatest = max(greatest, p.y);
-    if (!(greatest - least < most - 1)) return;  // a map that shrinks: it needs few pixels of each row
-    Coverage coverage({-most * 4, 0, most * 4, 0});
+    constexpr double width = WarpTile::width + 2, height = WarpTile::height + 2;
+    const AffineCoeffs& m = toSource;
+    // Of a map that shrinks, a tile needs few pixels of each row.
+    if (!(fabs(m.a00) * width + fabs(m.a01) * height < most && fabs(m.a10) * width + fabs(m.a11) * height < most))
+      return;
+    const Quadrangle part =
+        map({m.a00, m.a01, 0, m.a10, m.a11, 0}, cornersOf({-1, -1, WarpTile::width + 1, WarpTile::height + 1}));
+    const PixelBounds around = pixelsAcross(polygonOf(part));
+    Coverage coverage(around);
     coverage.keep(part, part.clockwise());
-    top = int(floor(least));
-    for (; count < greatest - top; count++) {
+    top = int(around.yMin);
+    for (; top + count <= around.yMax; count++) {
       const Span row = coverage.row(top + count);
       first[count] = int32_t(row.first * pixelBytes);
       last[count] = int32_t(row.last * pixelBytes);
     }
   }
+  bool empty() const { return !count; }
 
   // A part of the rows for each row of a tile.
   QIM_INLINE void fetch(const WarpSource& src, Point origin, int pixelBytes, int i) const {

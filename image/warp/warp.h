@@ -82,7 +82,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
                          top,
                          rows,
                          {},
-                         fetches ? &ahead : nullptr,
+                         fetches && !ahead.empty() ? &ahead : nullptr,
                          toSource({double(left + WarpTile::width), double(top)})};
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};

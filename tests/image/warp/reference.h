@@ -3,6 +3,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "image/warp/warp.h"
 #include "tests/frame.h"
@@ -62,6 +63,14 @@ const PixelFormat& formatByCode() {
   return warpAffineKernelTable[8 * type + layout];
 }
 
+// The map from destination to source of a rotation and a shift.
+inline AffineCoeffs rotatedBack(double degrees, Point shift) {
+  const bool exact = remainder(degrees, 90) == 0;
+  const auto rounded = [exact](double x) { return exact ? floor(x + 0.5) : x; };
+  const double c = rounded(cos(degrees * M_PI / 180)), s = rounded(sin(degrees * M_PI / 180));
+  return {c, -s, s * shift.y - c * shift.x, s, c, -s * shift.x - c * shift.y};
+}
+
 struct Warp {
   ImageSize srcSize;
   ImageRect srcRegion;
@@ -74,11 +83,11 @@ struct Warp {
 
 // Lets call(WarpImages) warp images of noise. The pixels whose centres the source's region covers must have their
 // values, and every other byte must be as before.
-template <class T, PixelLayout layout, class Call>
-void expectWarp(const Warp& warp, const Layout& where, Call call) {
+template <class T, PixelLayout layout>
+void expectWarp(const Warp& warp, const Layout& where, const std::function<StatusCode(WarpImages)>& call) {
   using Format = PixelOf<T, layout>;
   using Samples = std::array<T, Format::bytes / sizeof(T)>;
-  const int planes = layout == P3 ? 3 : layout == P4 ? 4 : 1;
+  constexpr int planes = std::max(Format::planes, 1);
   std::vector<Image<Samples>> src, dst;
   src.reserve(planes);
   dst.reserve(planes);
@@ -97,7 +106,7 @@ void expectWarp(const Warp& warp, const Layout& where, Call call) {
     dstPlane[k] = dst[k].template data<T>();
   }
   std::vector<Image<Samples>> before(dst);
-  const auto image = [planes](const void** plane) { return planes == 1 ? const_cast<void*>(plane[0]) : plane; };
+  const auto image = [](const void** plane) { return planes == 1 ? const_cast<void*>(plane[0]) : plane; };
   ASSERT_EQ(call(WarpImages{image(srcPlane), warp.srcSize, src[0].step(), warp.srcRegion, image(dstPlane),
                             dst[0].step(), warp.dstRegion}),
             qimStsNoErr);

@@ -1,5 +1,3 @@
-#include "image/warp/rotate.h"
-
 #include "tests/image/warp/reference.h"
 
 namespace qim::QIM_CLASS {
@@ -7,14 +5,6 @@ namespace qim::QIM_CLASS {
 template <class T>
 using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
                               int32_t);
-
-// The map from destination to source of a rotation and a shift.
-static AffineCoeffs rotatedBack(double degrees, Point shift) {
-  const bool exact = remainder(degrees, 90) == 0;
-  const auto rounded = [exact](double x) { return exact ? floor(x + 0.5) : x; };
-  const double c = rounded(cos(degrees * M_PI / 180)), s = rounded(sin(degrees * M_PI / 180));
-  return {c, -s, s * shift.y - c * shift.x, s, c, -s * shift.x - c * shift.y};
-}
 
 constexpr int interpolations[] = {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom};
 
@@ -69,46 +59,6 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       if (c.degrees != 720) expectRotation<float, C1>(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
       if (HasFailure()) return;
     }
-}
-
-// Right angles of every format, with a region of the destination that cuts off a part.
-template <class T, PixelLayout layout>
-static void copiesByRightAngles() {
-  const auto sizes = {ImageSize{1, 1}, {3, 2}, {33, 70}, {130, 40}};
-  for (const ImageSize& size : sizes)
-    for (int quarter : {1, 2, 3, -1})
-      for (const Layout& where : {Layout{0, false, 0, false}, Layout{3, true, 0, true}}) {
-        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
-                     std::to_string(quarter) + ", type " + std::to_string(sizeof(T)) + ", layout " +
-                     std::to_string(layout));
-        const int side = size.width + size.height, middle = side / 2;
-        const int cut = size.width > 3;
-        expectWarp<T, layout>({size,
-                               {cut, 0, size.width, size.height},
-                               {side, side},
-                               {cut, 0, side - 2 * cut, side},
-                               rotatedBack(quarter * 90, {double(middle), double(middle)}),
-                               warpInterpNearest},
-                              where, [&](const WarpImages& images) {
-                                return qimiRotateGeneric(images, formatByCode<T, layout>(), quarter * 90, middle,
-                                                         middle, 3);
-                              });
-      }
-}
-template <class T>
-static void copiesByRightAngles() {
-  copiesByRightAngles<T, C1>();
-  copiesByRightAngles<T, C3>();
-  copiesByRightAngles<T, AC4>();
-  copiesByRightAngles<T, P3>();
-  copiesByRightAngles<T, C4>();
-  copiesByRightAngles<T, P4>();
-}
-TEST(Rotate, CopiesByRightAngles) {
-  copiesByRightAngles<uint8_t>();
-  copiesByRightAngles<uint16_t>();
-  copiesByRightAngles<float>();
-  copiesByRightAngles<double>();
 }
 
 TEST(Rotate, ChecksItsArguments) {

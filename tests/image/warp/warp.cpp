@@ -1,10 +1,31 @@
-#include "image/warp/warp.h"
-
+#include "image/warp/rotate.h"
 #include "tests/image/warp/reference.h"
 
 namespace qim::QIM_CLASS {
 
 constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, true};
+
+template <class T, PixelLayout pixelLayout>
+struct Format {
+  using Sample = T;
+  static constexpr PixelLayout layout = pixelLayout;
+};
+template <class T, class Test>
+static void forEachLayout(Test test) {
+  test(Format<T, C1>());
+  test(Format<T, C3>());
+  test(Format<T, AC4>());
+  test(Format<T, P3>());
+  test(Format<T, C4>());
+  test(Format<T, P4>());
+}
+template <class Test>
+static void forEachFormat(Test test) {
+  forEachLayout<uint8_t>(test);
+  forEachLayout<uint16_t>(test);
+  forEachLayout<float>(test);
+  forEachLayout<double>(test);
+}
 
 // All three drivers with every format and interpolation: a map that turns, stretches and mirrors.
 template <class T, PixelLayout layout>
@@ -29,20 +50,36 @@ static void warps() {
     });
   }
 }
-template <class T>
-static void warpsEveryLayout() {
-  warps<T, C1>();
-  warps<T, C3>();
-  warps<T, AC4>();
-  warps<T, P3>();
-  warps<T, C4>();
-  warps<T, P4>();
-}
 TEST(Warp, WarpsEveryFormat) {
-  warpsEveryLayout<uint8_t>();
-  warpsEveryLayout<uint16_t>();
-  warpsEveryLayout<float>();
-  warpsEveryLayout<double>();
+  forEachFormat([](auto format) { warps<typename decltype(format)::Sample, format.layout>(); });
+}
+
+// Right angles of every format, with a region of the destination that cuts off a part.
+template <class T, PixelLayout layout>
+static void copiesByRightAngles() {
+  const auto sizes = {ImageSize{1, 1}, {3, 2}, {33, 70}, {130, 40}};
+  for (const ImageSize& size : sizes)
+    for (int quarter : {1, 2, 3, -1})
+      for (const Layout& where : {Layout{0, false, 0, false}, Layout{3, true, 0, true}}) {
+        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
+                     std::to_string(quarter) + ", type " + std::to_string(sizeof(T)) + ", layout " +
+                     std::to_string(layout));
+        const int side = size.width + size.height, middle = side / 2;
+        const int cut = size.width > 3;
+        expectWarp<T, layout>({size,
+                               {cut, 0, size.width, size.height},
+                               {side, side},
+                               {cut, 0, side - 2 * cut, side},
+                               rotatedBack(quarter * 90, {double(middle), double(middle)}),
+                               warpInterpNearest},
+                              where, [&](const WarpImages& images) {
+                                return qimiRotateGeneric(images, formatByCode<T, layout>(), quarter * 90, middle,
+                                                         middle, 3);
+                              });
+      }
+}
+TEST(Warp, CopiesByRightAngles) {
+  forEachFormat([](auto format) { copiesByRightAngles<typename decltype(format)::Sample, format.layout>(); });
 }
 
 // What the source's region cuts off a quadrangle isn't warped.
@@ -133,8 +170,8 @@ TEST(Warp, FindsMapsBetweenQuadrangles) {
       EXPECT_NEAR(actual(p).y, expected(p).y, 1e-12);
     }
   };
-  expectMap(affineCoeffsFromRectQuad(rect, target, false), map);
-  expectMap(affineCoeffsFromRectQuad(rect, target, true), map.inverse());
+  expectMap(affineCoeffsFromRectQuad(rect, target, true), map);
+  expectMap(affineCoeffsFromRectQuad(rect, target, false), map.inverse());
   expectMap(affineCoeffsFromQuads(target, cornersOf(rect)), map);
 }
 
