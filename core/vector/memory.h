@@ -49,7 +49,7 @@ QIM_INLINE inline void storeBlocks(void* low, void* high, V v) {
 // The same 16 bytes, over and over.
 template <class V>
 QIM_INLINE inline V loadBlock(const void* from) {
-  if constexpr (sizeof(V) == 32) return (V)_mm256_broadcastsi128_si256(load<__m128i>(from));
+  if constexpr (sizeof(V) == 32) return (V)_mm256_broadcast_ps(static_cast<const __m128*>(from));
   else return load<V>(from);
 }
 

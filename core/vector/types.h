@@ -51,4 +51,14 @@ QIM_INLINE inline V broadcast(Element<V> x) {
   return x - V{};
 }
 
+// The vector whose lane k is f(k).
+template <class V, class F, int... k>
+QIM_INLINE inline V collect(F f, std::integer_sequence<int, k...>) {
+  return V{f(k)...};
+}
+template <class V, class F>
+QIM_INLINE inline V collect(F f) {
+  return collect<V>(f, std::make_integer_sequence<int, lanes<V>>());
+}
+
 }  // namespace qim::QIM_CLASS

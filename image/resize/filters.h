@@ -12,16 +12,6 @@ struct FilteredColumns {
   const uint32_t* places;  // of the taps, as the filter wants them, in the window that they are picked from
 };
 
-// The vector whose lane k is f(k).
-template <class V, class F, int... k>
-QIM_INLINE inline V collect(F f, std::integer_sequence<int, k...>) {
-  return V{f(k)...};
-}
-template <class V, class F>
-QIM_INLINE inline V collect(F f) {
-  return collect<V>(f, std::make_integer_sequence<int, lanes<V>>());
-}
-
 template <class Floats>
 struct LinearDown {
   using V = Floats;
@@ -69,8 +59,8 @@ struct Linear : LinearDown<Vector<float, integerBytes / 4>> {
     }
 #endif
     const V first = toFloats(pairs & 0xFFFF), fraction = load<V>(columns.coef + x);
-    if constexpr (bits == 16) return between(first, toFloats(pairs >> 16), fraction);
-    const S16 secondLessFirst = (S16)broadcast<U32>(0x0001FFFF);
+    if (bits == 16) return between(first, toFloats(pairs >> 16), fraction);
+    const S16 secondLessFirst = (S16)broadcast<U32>(0x0001FFFF);  // one step where signed numbers hold the samples
     return mulAdd(toFloats(mulAddPairs((S16)pairs, secondLessFirst)), fraction, first);
   }
 };

@@ -123,12 +123,13 @@ class Interpolation {
   };
   // Not inlined: thirty functions call it.
   __attribute__((noinline)) void findRow(int64_t number, Row& row) const {
-    row.column0[0] = row.column0[1] = row.column0[2] = address(number, 0);
-    for (int s : {0, 2})
-      if (ends[s / 2].first < pixels.first || ends[s / 2].last > pixels.last)
-        row.column0[s] = copyEnd(row.column0[1], ends[s / 2], row.ends[s / 2]);
+    const uint8_t* const column0 = address(number, 0);
+    row.column0[0] = copyEnd(column0, ends[0], row.ends[0]);
+    row.column0[1] = column0;
+    row.column0[2] = copyEnd(column0, ends[1], row.ends[1]);
   }
   const uint8_t* copyEnd(const uint8_t* column0, PixelRange range, uint8_t* end) const {
+    if (range.first >= pixels.first && range.last <= pixels.last) return column0;
     uint8_t* const copy0 = end - range.first * sampleBytes;
     const auto copy = [=](int64_t to, int64_t from, int64_t count) {
       memcpy(copy0 + to * sampleBytes, column0 + from * sampleBytes, size_t(count * sampleBytes));

@@ -126,8 +126,10 @@ TEST(Vector, LoadsWidened) {
   expectWidened<F32x4, uint8_t>();
   expectWidened<F32, float>();
   expectWidened<F64, float>();
-  const float two[] = {1, 2};
-  expectLanes(loadRepeated<F32>(two), [](int k) { return 1 + k % 2; });
+  const float four[] = {1, 2, 3, 4};
+  expectLanes(loadRepeated<F32>(four), [](int k) { return 1 + k % 2; });
+  expectLanes(loadBlock<F32>(four), [](int k) { return 1 + k % 4; });
+  expectLanes(collect<F32>([](int k) { return float(k * k); }), [](int k) { return k * k; });
 }
 
 TEST(Vector, FloatWords) {

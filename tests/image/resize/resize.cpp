@@ -229,6 +229,25 @@ TEST(Resize, TilesJoinWithoutSeams) {
   }
 }
 
+TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
+  constexpr size_t side = 50000;
+  constexpr ImageSize from = {side, side}, to = {2, 2};
+  void* const block =
+      mmap(nullptr, side * side, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  ASSERT_NE(block, MAP_FAILED);
+  uint8_t* const src = static_cast<uint8_t*>(block);
+  for (size_t row : {37499, 37500})  // the only pages that aren't empty
+    for (size_t column : {37499, 37500}) src[row * side + column] = 7;
+  uint8_t dst[2][4];
+  Resizing one(nearest, from, to), other(linear, from, to);
+  EXPECT_EQ(qimiResizeNearest_8u_C1R(src, side, dst[0], 2, {0, 0}, to, one.context.data(), one.work.data()), 0);
+  EXPECT_EQ(qimiResizeLinear_8u_C1R(src, side, dst[1], 2, {0, 0}, to, resizeBorderReplicate, nullptr,
+                                    other.context.data(), other.work.data()),
+            0);
+  for (const auto& pixels : dst) EXPECT_EQ(std::vector<int>(pixels, pixels + 4), (std::vector<int>{0, 0, 0, 7}));
+  munmap(block, side * side);
+}
+
 TEST(Resize, ChecksInOrder) {
   constexpr ImageSize from = {4, 4}, to = {100, 8};
   Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
