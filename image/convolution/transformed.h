@@ -34,7 +34,7 @@ struct TransformSize {
   int64_t width, height;
 };
 
-// The size that takes the least time, by operations, of which short transforms need relatively more. Each transform
+// The size that takes the least time, by operations and by calls: of rows, and of strips of columns. Each transform
 // takes two tiles, one below the other, and half of one more is for the kernel.
 inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
   Side widths[Side::most], heights[Side::most];
@@ -46,7 +46,8 @@ inline TransformSize chooseTransforms(const Operand& source, const Operand& kern
     for (int j = 0; j < across; j++) {
       const Side &width = widths[j], &height = heights[i];
       const float pairs = width.tiles * ceilf(height.tiles / 2), numbers = float(width.length) * float(height.length);
-      const float cost = numbers * (pairs + 0.5f) * (width.log + height.log - 4);
+      const float calls = float(height.length) + float(width.length) / stripColumns;
+      const float cost = (pairs + 0.5f) * (numbers * (width.log + height.log - 2) + 60 * calls);
       if (cost < least) least = cost, best = {width.length, height.length};
     }
   return best;
