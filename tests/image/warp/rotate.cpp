@@ -61,6 +61,29 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
     }
 }
 
+// Rows a gibibyte apart, of which few pages are ever touched.
+TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
+  constexpr int side = 7, step = 1 << 30;
+  constexpr size_t bytes = size_t(side) * step;
+  void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED) GTEST_SKIP() << "no room for such addresses";
+  const auto far = static_cast<uint8_t*>(memory);
+  uint8_t near[side * side], back[side * side];
+  for (int i = 0; i < side * side; i++) near[i] = uint8_t(i + 1);
+  const ImageSize size = {side, side};
+  const ImageRect all = {0, 0, side, side};
+  for (double angle : {0, 90, 180, 270})
+    for (int interpolation : interpolations) {
+      double x = 0, y = 0;
+      qimiAddRotateShift(3, 3, angle, &x, &y);
+      EXPECT_EQ(qimiRotate_8u_C1R(near, size, side, all, far, step, all, angle, x, y, interpolation), qimStsNoErr);
+      qimiAddRotateShift(3, 3, -angle, &(x = 0), &(y = 0));
+      EXPECT_EQ(qimiRotate_8u_C1R(far, size, step, all, back, side, all, -angle, x, y, interpolation), qimStsNoErr);
+      EXPECT_EQ(std::vector<uint8_t>(near, near + side * side), std::vector<uint8_t>(back, back + side * side));
+    }
+  munmap(memory, bytes);
+}
+
 TEST(Rotate, ChecksItsArguments) {
   const double nan = NAN, infinite = INFINITY;
   uint8_t image[100] = {}, out[100] = {};
