@@ -61,6 +61,14 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
     }
 }
 
+// Beyond a few megabytes, the memory of a tile is fetched ahead.
+TEST(Rotate, FillsPartsOfLargeImages) {
+  for (double degrees : {17, 120, 260})
+    expectRotation<uint8_t, C1>(qimiRotate_8u_C1R,
+                                {{1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
+                                {0, true, 0, true}, degrees, {150, 45});
+}
+
 // Rows a gibibyte apart, of which few pages are ever touched.
 TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
   constexpr int side = 7, step = 1 << 30;
