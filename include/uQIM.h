@@ -123,20 +123,21 @@ StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiTranspose_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiTranspose_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 
-/* How a rotated image takes its pixels from between those of the source. */
+/* How pixels are taken from between others. The flag, with any of them, softens the slanted edges of the result. */
 typedef enum {
   warpInterpNearest = 1,
   warpInterpLinear = 2,
-  warpInterpCubic = 4, /* the polynomial through four pixels */
-  warpInterpCatmullRom = 6, /* the smoother cubic */
-  warpInterpSmoothEdgeFlag = -2147483647 - 1 /* with any of them: softens the slanted edges of the result */
+  warpInterpCubic = 4,      /* a cubic through four pixels */
+  warpInterpCatmullRom = 6, /* a smoother one */
+  warpInterpSmoothEdgeFlag = -2147483647 - 1
 } QimiWarpInterpolation;
 
 /*
- * Rotates a region counter-clockwise by an angle in degrees, about pixel (0, 0), then shifts it; or turns it about a
- * center. Pointers lead to pixel (0, 0) of the whole images, in which the regions lie. Only pixels of the destination's
- * region are written whose centers the rotated region covers, its outer pixels' centers being its corners. By 90, 180
- * and 270 degrees and whole pixels, all are copied as they are. The source must not overlap the destination.
+ * Rotates a region by an angle in degrees, counter-clockwise, about pixel (0, 0) and then shifts it; or rotates it
+ * about a center. Pointers lead to pixel (0, 0) of whole images, in which the regions lie and which mustn't overlap.
+ * Written are the pixels of the destination's region whose centers lie between the centers of the rotated region's
+ * outermost pixels; a warning tells when there are none. By 90, 180 and 270 degrees and whole pixels, all are copied as
+ * they are.
  */
 StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
@@ -148,7 +149,7 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
                                     float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xCenter,
                                     double yCenter, int32_t interpolation);
 
-/* Adds to a shift what makes the rotation turn about a center. */
+/* Adds to a shift what makes a rotation turn about a center. */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
 #ifdef __cplusplus
