@@ -289,7 +289,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
   for (int i = 0; i < tile.rows; i++) {
     int64_t first = tile.span[i].first, end = tile.span[i].last + 1;
     uint8_t* const dst = tile.dst + i * tile.dstStep;
-    if (tile.ahead) tile.ahead->fetch(src, tile.next, dst + end * P::bytes, P::bytes, i);
+    if (tile.ahead) tile.ahead->fetch(tile, dst + end * P::bytes, P::bytes, i);
     if (first >= end) continue;
     const Point at = toSource({double(first), double(tile.top + i)});
     x.begin(at.x + half);

@@ -63,6 +63,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
   constexpr int64_t small = 2 << 20;  // such images stay in the caches, or come into them in time
   const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
   const WarpAhead ahead(toSource, format.pixelBytes);
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};
@@ -75,6 +76,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
       const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
                               images.srcSize.height - 1};
       WarpTile tile;
+      tile.image = src;
       tile.dst = images.plane(images.dst, format, k) + top * images.dstStep;
       tile.dstStep = images.dstStep;
       tile.top = top;
@@ -84,7 +86,8 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
         tile.next = toSource({double(left + WarpTile::width), double(top)});
-        kernel(src, toSource, tile);
+        if (copy) kernel(copy.around(src, toSource({double(left), double(top)}), format.pixelBytes), toSource, tile);
+        else kernel(src, toSource, tile);
       }
     }
   }

@@ -120,7 +120,10 @@ TEST(Warp, ComputesGroupsAsSinglePixels) {
   for (uint8_t& sample : src) sample = uint8_t(rand());
   const WarpSource source = {src.data(), side, side - 1, side - 1};
   const AffineCoeffs toSource = {0.8, 0.6, -20, -0.6, 0.8, 70};
-  WarpTile tile = {groups.data(), side, 0, WarpTile::height, {}, nullptr, {}};
+  WarpTile tile = {};
+  tile.dst = groups.data();
+  tile.dstStep = side;
+  tile.rows = WarpTile::height;
   for (int y = 0; y < tile.rows; y++) {
     tile.span[y] = {30, 120};
     for (int x = 30; x <= 120; x++)
