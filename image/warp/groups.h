@@ -1,6 +1,5 @@
 // The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
 #pragma once
-#include "image/warp/pixel.h"
 #include "image/warp/places.h"
 
 namespace qim::QIM_CLASS {

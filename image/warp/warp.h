@@ -62,7 +62,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
   constexpr int64_t small = 2 << 20;  // such images stay in the caches, or come into them in time
   const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
-  const WarpAhead ahead(toSource, format.pixelBytes);
+  const WarpAhead ahead(toSource, format.pixelBytes, large);
   const WarpCopy copy(toSource, images.srcStep, format.pixelBytes);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
@@ -81,7 +81,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
       tile.dstStep = images.dstStep;
       tile.top = top;
       tile.rows = rows;
-      tile.ahead = large && !ahead.empty() ? &ahead : nullptr;
+      tile.ahead = ahead.empty() ? nullptr : &ahead;
       for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
