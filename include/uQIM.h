@@ -270,6 +270,21 @@ typedef enum {
  * The warnings qimStsWrongIntersectROI and qimStsWrongIntersectQuad say that there was nothing to write. Other angles
  * than right ones need a source region of at least 2 x 2 pixels: qimStsRectErr. An unknown interpolation is
  * qimStsInterpolationErr.
+/* How pixels are taken from between others. The flag, with any of them, softens the slanted edges of the result. */
+typedef enum {
+  warpInterpNearest = 1,
+  warpInterpLinear = 2,
+  warpInterpCubic = 4,      /* a cubic through four pixels */
+  warpInterpCatmullRom = 6, /* a smoother one */
+  warpInterpSmoothEdgeFlag = -2147483647 - 1
+} QimiWarpInterpolation;
+
+/*
+ * Rotates a region by an angle in degrees, counter-clockwise, about pixel (0, 0) and then shifts it; or rotates it
+ * about a center. Pointers lead to pixel (0, 0) of whole images, in which the regions lie and which mustn't overlap.
+ * Written are the pixels of the destination's region whose centers lie between the centers of the rotated region's
+ * outermost pixels; a warning tells when there are none. By 90, 180 and 270 degrees and whole pixels, all are copied as
+ * they are.
  */
 StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
@@ -282,6 +297,7 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
                                     double yCenter, int32_t interpolation);
 
 /* Adds to a shift what makes the rotation turn about a centre. */
+/* Adds to a shift what makes a rotation turn about a center. */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
 /* ---- Filter ------------------------------------------------------------------------------------------------------- */

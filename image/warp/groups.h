@@ -1,6 +1,5 @@
 // The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
 #pragma once
-#include "image/warp/pixel.h"
 #include "image/warp/places.h"
 
 namespace qim::QIM_CLASS {
@@ -287,10 +286,10 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
   const uint8_t* const lowest = src.pixels + (src.step < 0 ? src.lastY * src.step : 0);
   WarpPlaces places;
   for (int i = 0; i < tile.rows; i++) {
-    if (tile.ahead) tile.ahead->fetch(src, tile.next, P::bytes, i);
     int64_t first = tile.span[i].first, end = tile.span[i].last + 1;
-    if (first >= end) continue;
     uint8_t* const dst = tile.dst + i * tile.dstStep;
+    if (tile.ahead) tile.ahead->fetch(tile, dst + end * P::bytes, P::bytes, i);
+    if (first >= end) continue;
     const Point at = toSource({double(first), double(tile.top + i)});
     x.begin(at.x + half);
     y.begin(at.y + half);

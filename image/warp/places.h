@@ -1,63 +1,8 @@
 // Where the pixels of a row of the destination lie in the source.
 #pragma once
-#include "image/warp/coverage.h"
-#include "image/warp/pixel.h"
+#include "image/warp/tiles.h"
 
 namespace qim::QIM_CLASS {
-
-// The covered pixels of a rectangle of the destination.
-struct WarpTile {
-  static constexpr int width = 128, height = 32;
-  uint8_t* dst;  // column 0 of its first row
-  ptrdiff_t dstStep;
-  int64_t top;
-  int rows;
-  Span span[height];
-  const class WarpAhead* ahead;
-  Point next;  // where the tile to the right begins in the source
-};
-
-// Asks for the part of the source that a tile needs while the tile to its left is done. Its outline is the same for all
-// tiles.
-class WarpAhead {
- public:
-  WarpAhead(const AffineCoeffs& toSource, int pixelBytes) {
-    constexpr double width = WarpTile::width + 2, height = WarpTile::height + 2;
-    const AffineCoeffs& m = toSource;
-    // Of a map that shrinks, a tile needs few pixels of each row.
-    if (!(fabs(m.a00) * width + fabs(m.a01) * height < most && fabs(m.a10) * width + fabs(m.a11) * height < most))
-      return;
-    const Quadrangle part =
-        map({m.a00, m.a01, 0, m.a10, m.a11, 0}, cornersOf({-1, -1, WarpTile::width + 1, WarpTile::height + 1}));
-    const PixelBounds around = pixelsAcross(polygonOf(part));
-    Coverage coverage(around);
-    coverage.keep(part, part.clockwise());
-    top = int(around.yMin);
-    for (; top + count <= around.yMax; count++) {
-      const Span row = coverage.row(top + count);
-      first[count] = int32_t(row.first * pixelBytes);
-      last[count] = int32_t(row.last * pixelBytes);
-    }
-  }
-  bool empty() const { return !count; }
-
-  // A part of the rows for each row of a tile.
-  QIM_INLINE void fetch(const WarpSource& src, Point origin, int pixelBytes, int i) const {
-    const int end = count * (i + 1) / WarpTile::height;
-    const int64_t row = int64_t(origin.y) + top;
-    const uint8_t* const place = src.pixels + int64_t(origin.x) * pixelBytes;
-    for (int k = count * i / WarpTile::height; k < end; k++) {
-      if (uint64_t(row + k) > uint64_t(src.lastY)) continue;
-      const uint8_t* const from = place + (row + k) * src.step;
-      for (int x = first[k]; x <= last[k]; x += 64) __builtin_prefetch(from + x);
-    }
-  }
-
- private:
-  static constexpr int most = 192;
-  int top = 0, count = 0;
-  int32_t first[most], last[most];
-};
 
 // One axis of the way that a row takes through the source. Places are whole numbers, of which the lower 32 bits lie
 // after the point: all pixels of a row are exactly as far apart, in whatever groups they are done.

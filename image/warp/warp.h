@@ -60,10 +60,10 @@ inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size)
 inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
                  int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
-  // Smaller images stay in the caches, or come into them in time.
-  constexpr int64_t small = 2 << 20;
-  const bool fetches = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
-  const WarpAhead ahead(toSource, format.pixelBytes);
+  constexpr int64_t small = 2 << 20;  // such images stay in the caches, or come into them in time
+  const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
+  const WarpAhead ahead(toSource, format.pixelBytes, large);
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};
@@ -75,18 +75,19 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
     for (int k = 0; k < max(format.planes, 1); k++) {
       const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
                               images.srcSize.height - 1};
-      uint8_t* const dst = images.plane(images.dst, format, k) + top * images.dstStep;
+      WarpTile tile;
+      tile.image = src;
+      tile.dst = images.plane(images.dst, format, k) + top * images.dstStep;
+      tile.dstStep = images.dstStep;
+      tile.top = top;
+      tile.rows = rows;
+      tile.ahead = ahead.empty() ? nullptr : &ahead;
       for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
-        WarpTile tile = {dst,
-                         images.dstStep,
-                         top,
-                         rows,
-                         {},
-                         fetches && !ahead.empty() ? &ahead : nullptr,
-                         toSource({double(left + WarpTile::width), double(top)})};
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
-        kernel(src, toSource, tile);
+        tile.next = toSource({double(left + WarpTile::width), double(top)});
+        if (copy) kernel(copy.around(src, toSource({double(left), double(top)}), format.pixelBytes), toSource, tile);
+        else kernel(src, toSource, tile);
       }
     }
   }

@@ -1,47 +1,38 @@
-#include <math.h>
-
 #include "bench/frame.h"
 
-// About the middle of the image; the corners of the destination stay as they are.
-template <int interpolation, class T>
-static void rotate(StatusCode (*function)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double,
-                                          double, double, int32_t),
-                   int channels, const Pictures& p, double angle) {
-  double x = 0, y = 0;
-  qimiAddRotateShift((p.size.width - 1) / 2., (p.size.height - 1) / 2., angle, &x, &y);
-  const int step = p.step(channels * int(sizeof(T)));
+// About the middle of the image. The corners of the destination stay as they are.
+template <class T>
+using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
+                              int32_t);
+template <class T>
+static void rotate(Rotate<T> function, int pixelBytes, const Pictures& p, double angle, double x, double y,
+                   int interpolation) {
   const ImageRect all = {0, 0, p.size.width, p.size.height};
-  function(reinterpret_cast<const T*>(p.src), p.size, step, all, reinterpret_cast<T*>(p.dst), step, all, angle, x, y,
-           interpolation);
-}
-template <int interpolation, int degrees>
-static void rotate8u(const Pictures& p) {
-  rotate<interpolation>(qimiRotate_8u_C1R, 1, p, degrees);
-}
-template <int interpolation, int degrees>
-static void rotate32fC3(const Pictures& p) {
-  rotate<interpolation>(qimiRotate_32f_C3R, 3, p, degrees);
-}
-template <int interpolation, int degrees>
-static void rotate32f(const Pictures& p) {
-  const ImageRect all = {0, 0, p.size.width, p.size.height};
-  qimiRotateCenter_32f_C1R(reinterpret_cast<const float*>(p.src), p.size, p.step(4), all,
-                           reinterpret_cast<float*>(p.dst), p.step(4), all, degrees, (p.size.width - 1) / 2.,
-                           (p.size.height - 1) / 2., interpolation);
+  function(reinterpret_cast<const T*>(p.src), p.size, p.step(pixelBytes), all, reinterpret_cast<T*>(p.dst),
+           p.step(pixelBytes), all, angle, x, y, interpolation);
 }
 
-#define TIMINGS(name, bytes, call)                                      \
-  {name "/nearest", bytes, call<warpInterpNearest, 17>},                \
-      {name "/linear", bytes, call<warpInterpLinear, 17>},              \
-      {name "/cubic", bytes, call<warpInterpCubic, 17>},                \
-      {name "/Catmull-Rom", bytes, call<warpInterpCatmullRom, 17>},     \
-      {name "/linear, 45 degrees", bytes, call<warpInterpLinear, 45>},  \
-      {name "/linear, 80 degrees", bytes, call<warpInterpLinear, 80>},  \
-      {name "/90 degrees", bytes, call<warpInterpNearest, 90>},         \
-      {name "/180 degrees", bytes, call<warpInterpNearest, 180>},
-
-static const Timing timings[] = {
-    TIMINGS("Rotate_8u_C1R", 1, rotate8u)         //
-    TIMINGS("RotateCenter_32f_C1R", 4, rotate32f)  //
-    TIMINGS("Rotate_32f_C3R", 12, rotate32fC3)     //
-};
+static const bool timings = [] {
+  const struct {
+    const char* name;
+    double angle;
+    int interpolation;
+  } ways[] = {{"nearest", 17, warpInterpNearest},   {"linear", 17, warpInterpLinear},
+              {"cubic", 17, warpInterpCubic},       {"Catmull-Rom", 17, warpInterpCatmullRom},
+              {"45 degrees", 45, warpInterpLinear}, {"80 degrees", 80, warpInterpLinear},
+              {"90 degrees", 90, warpInterpLinear}, {"180 degrees", 180, warpInterpLinear}};
+  for (const auto& way : ways) {
+    const auto add = [way](const char* name, int pixelBytes, auto function, bool byShift) {
+      Timing((std::string(name) + "/" + way.name).c_str(), pixelBytes, [=](const Pictures& p) {
+        const double xCenter = (p.size.width - 1) / 2., yCenter = (p.size.height - 1) / 2.;
+        double x = byShift ? 0 : xCenter, y = byShift ? 0 : yCenter;
+        if (byShift) qimiAddRotateShift(xCenter, yCenter, way.angle, &x, &y);
+        rotate(function, pixelBytes, p, way.angle, x, y, way.interpolation);
+      });
+    };
+    add("Rotate_8u_C1R", 1, qimiRotate_8u_C1R, true);
+    add("RotateCenter_32f_C1R", 4, qimiRotateCenter_32f_C1R, false);
+    add("Rotate_32f_C3R", 12, qimiRotate_32f_C3R, true);
+  }
+  return true;
+}();

@@ -44,8 +44,10 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
   } cases[] = {
       {{60, 40}, {0, 0, 60, 40}, {80, 70}, {0, 0, 80, 70}, 17, {3, 20.5}},
       {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -133, {60, 20}},
-      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},         // the region ends with the image
-      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},  // several tiles
+      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},           // the region ends with the image
+      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},    // several tiles
+      {{1024, 90}, {300, 0, 250, 90}, {140, 270}, {0, 0, 140, 270}, 80, {-50, 545}},  // rows fall into one place of a
+                                                                                      // cache
       {{300, 9}, {0, 0, 300, 9}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},
       {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 200, {5.25, 3}},
       {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},
@@ -59,6 +61,37 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       if (c.degrees != 720) expectRotation<float, C1>(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
       if (HasFailure()) return;
     }
+}
+
+// Beyond a few megabytes, the memory of a tile is fetched ahead.
+TEST(Rotate, FillsPartsOfLargeImages) {
+  for (double degrees : {17, 120, 260})
+    expectRotation<uint8_t, C1>(qimiRotate_8u_C1R,
+                                {{1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
+                                {0, true, 0, true}, degrees, {150, 45});
+}
+
+// Rows a gibibyte apart, of which few pages are ever touched.
+TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
+  constexpr int side = 7, step = 1 << 30;
+  constexpr size_t bytes = size_t(side) * step;
+  void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  if (memory == MAP_FAILED) GTEST_SKIP() << "no room for such addresses";
+  const auto far = static_cast<uint8_t*>(memory);
+  uint8_t near[side * side], back[side * side];
+  for (int i = 0; i < side * side; i++) near[i] = uint8_t(i + 1);
+  const ImageSize size = {side, side};
+  const ImageRect all = {0, 0, side, side};
+  for (double angle : {0, 90, 180, 270})
+    for (int interpolation : interpolations) {
+      double x = 0, y = 0;
+      qimiAddRotateShift(3, 3, angle, &x, &y);
+      EXPECT_EQ(qimiRotate_8u_C1R(near, size, side, all, far, step, all, angle, x, y, interpolation), qimStsNoErr);
+      qimiAddRotateShift(3, 3, -angle, &(x = 0), &(y = 0));
+      EXPECT_EQ(qimiRotate_8u_C1R(far, size, step, all, back, side, all, -angle, x, y, interpolation), qimStsNoErr);
+      EXPECT_EQ(std::vector<uint8_t>(near, near + side * side), std::vector<uint8_t>(back, back + side * side));
+    }
+  munmap(memory, bytes);
 }
 
 TEST(Rotate, ChecksItsArguments) {

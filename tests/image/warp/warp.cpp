@@ -82,6 +82,57 @@ TEST(Warp, CopiesByRightAngles) {
   forEachFormat([](auto format) { copiesByRightAngles<typename decltype(format)::Sample, format.layout>(); });
 }
 
+// A pixel out of an image of one channel, of which the others are copies.
+template <class T, PixelLayout layout, WarpInterpolation how>
+static int pixelAt(Point at, int width, std::vector<T> samples) {
+  constexpr int channels = PixelOf<T, layout>::channels;
+  std::vector<T> image;
+  for (T sample : samples) image.insert(image.end(), channels, sample);
+  const int rowBytes = width * PixelOf<T, layout>::bytes;
+  T pixel[channels];
+  warpPixel<T, layout, how>(
+      {reinterpret_cast<const uint8_t*>(image.data()), rowBytes, width - 1, int(samples.size()) / width - 1}, at,
+      reinterpret_cast<uint8_t*>(pixel));
+  return pixel[channels - 1];
+}
+
+TEST(Warp, RoundsByItsRules) {
+  // Bytes of one channel: halves up. Shorts: to even.
+  EXPECT_EQ((pixelAt<uint8_t, C1, Linear>({0.5, 0}, 2, {0, 1, 0, 1})), 1);
+  EXPECT_EQ((pixelAt<uint16_t, C1, Linear>({0.5, 0}, 2, {0, 1, 0, 1})), 0);
+  EXPECT_EQ((pixelAt<uint16_t, C3, Linear>({0.5, 0}, 2, {1, 2, 1, 2})), 2);
+  // In integers, the sum of each row is cut off before they are added up: rounded once, these would be 135 and 8.
+  EXPECT_EQ((pixelAt<uint8_t, C3, Linear>({0.9296875, 0.4140625}, 2, {157, 218, 94, 17})), 134);
+  const std::vector<uint8_t> steep = {30, 20, 20, 30, 20, 20, 10, 255, 200, 30, 30, 255, 30, 10, 10, 0};
+  EXPECT_EQ((pixelAt<uint8_t, C1, Cubic>({1.75, 1.75}, 4, steep)), 7);
+  const std::vector<uint8_t> rough = {191, 241, 35, 85, 52, 115, 178, 241, 169, 245, 65, 141, 30, 119, 208, 41};
+  EXPECT_EQ((pixelAt<uint8_t, C4, Cubic>({1.25, 1.75}, 4, rough)), 187);
+  // The smoother cubic: to even where all neighbours lie in the image, up at its border, and always up in k3.
+  const std::vector<uint8_t> hill = {0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0};
+  EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 1}, 4, hill)), level == SSE3 ? 5 : 4);
+  EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 0}, 4, {9, 0, 0, 0})), 5);
+}
+
+// Near the border, where pixels are computed one by one, they mustn't differ from those in groups.
+TEST(Warp, ComputesGroupsAsSinglePixels) {
+  constexpr int side = 150;
+  std::vector<uint8_t> src(side * side), groups(side * side), singles(side * side);
+  for (uint8_t& sample : src) sample = uint8_t(rand());
+  const WarpSource source = {src.data(), side, side - 1, side - 1};
+  const AffineCoeffs toSource = {0.8, 0.6, -20, -0.6, 0.8, 70};
+  WarpTile tile = {};
+  tile.dst = groups.data();
+  tile.dstStep = side;
+  tile.rows = WarpTile::height;
+  for (int y = 0; y < tile.rows; y++) {
+    tile.span[y] = {30, 120};
+    for (int x = 30; x <= 120; x++)
+      warpPixel<uint8_t, C1, Cubic>(source, toSource({double(x), double(y)}), &singles[y * side + x]);
+  }
+  formatOf<uint8_t, C1>.warp[Cubic](source, toSource, tile);
+  EXPECT_EQ(groups, singles);
+}
+
 // What the source's region cuts off a quadrangle isn't warped.
 TEST(Warp, WarpsBetweenQuadrangles) {
   const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 2};
