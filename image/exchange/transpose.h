@@ -177,8 +177,9 @@ inline void transposeImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdif
   const uint8_t* const from = static_cast<const uint8_t*>(src);
   uint8_t* const to = static_cast<uint8_t*>(dst);
   const bool streaming = bypassesCaches(2 * pixelBytes * width * height);
-  if (streaming || dstStep % 2048 == 0)
-    transposeBlocks<pixelBytes>(from, srcStep, to, dstStep, width, height, streaming);
+  // With such steps small squares take up to three times as long, but for pixels of 3, 6 and 12 bytes.
+  const bool rowsCollide = pixelBytes % 3 && dstStep % 2048 == 0;
+  if (streaming || rowsCollide) transposeBlocks<pixelBytes>(from, srcStep, to, dstStep, width, height, streaming);
   else transposeSquares<pixelBytes>(from, srcStep, to, dstStep, width, height);
 }
 
