@@ -49,7 +49,8 @@ typedef struct {
 /* What matters more where a function has a fast and an accurate way. */
 typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
 
-/* ---- The library -------------------------------------------------------------------------------------------------- */
+/* ---- The library --------------------------------------------------------------------------------------------------
+ */
 
 /* The text of a status code: its name and a sentence. Never null; constant. */
 const char* qimGetStatusString(int code);
@@ -71,7 +72,8 @@ typedef struct {
 const LibraryVersionRecord* qimiGetLibVersion(void);
 const LibraryVersionRecord* qimsGetLibVersion(void);
 
-/* ---- Memory ------------------------------------------------------------------------------------------------------- */
+/* ---- Memory -------------------------------------------------------------------------------------------------------
+ */
 
 /*
  * Every block starts on a 64-byte boundary, is not cleared, and belongs to the caller until either free function
@@ -90,7 +92,8 @@ uint8_t* qimsMalloc_8u(int32_t length);
 float* qimsMalloc_32f(int32_t length);
 void qimsFree(void* block);
 
-/* ---- Copy, set, mirror, transpose, scale -------------------------------------------------------------------------- */
+/* ---- Copy, set, mirror, transpose, scale --------------------------------------------------------------------------
+ */
 
 /* Copies a region. Steps may be zero or negative; the bytes between rows are left alone. */
 StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
@@ -138,7 +141,8 @@ StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                QimsHint hint);
 
-/* ---- Colour ------------------------------------------------------------------------------------------------------- */
+/* ---- Colour -------------------------------------------------------------------------------------------------------
+ */
 
 /* Where a sensor has its colours: the rows of each cell of 2 x 2 pixels, of which the first starts at pixel (0, 0). */
 typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
@@ -154,7 +158,8 @@ StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSi
 /* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Near the end of a row, some may be one more than elsewhere. */
 StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 
-/* ---- Resize ------------------------------------------------------------------------------------------------------- */
+/* ---- Resize -------------------------------------------------------------------------------------------------------
+ */
 
 /*
  * A context is made once for a source's size, a destination's size and an interpolation, and serves any number of calls
@@ -183,8 +188,8 @@ typedef enum {
 } QimiResizeInterpolation;
 
 /*
- * Where pixels are needed that lie beyond the source: its outermost ones are repeated, or the source is part of a larger
- * image and they are read from there, one row or column for linear interpolation, two for cubic. Added to
+ * Where pixels are needed that lie beyond the source: its outermost ones are repeated, or the source is part of a
+ * larger image and they are read from there, one row or column for linear interpolation, two for cubic. Added to
  * resizeBorderReplicate, a side's bit has only that side read from memory.
  */
 typedef enum {
@@ -250,26 +255,9 @@ StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst
                                    ImageSize size, int32_t border, const float* borderValue, const void* context,
                                    void* work);
 
-/* ---- Rotate ------------------------------------------------------------------------------------------------------- */
+/* ---- Rotate -------------------------------------------------------------------------------------------------------
+ */
 
-/* How a rotated image takes its pixels from between those of the source. */
-typedef enum {
-  warpInterpNearest = 1,
-  warpInterpLinear = 2,
-  warpInterpCubic = 4,                       /* the polynomial through four pixels */
-  warpInterpCatmullRom = 6,                  /* the smoother cubic */
-  warpInterpSmoothEdgeFlag = -2147483647 - 1 /* with any of them: softens the slanted edges of the result */
-} QimiWarpInterpolation;
-
-/*
- * Rotates a region counter-clockwise by an angle in degrees, about pixel (0, 0), then shifts it; or turns it about a
- * centre. Pointers lead to pixel (0, 0) of the whole images, in which the regions lie. Only pixels of the destination's
- * region are written whose centres the rotated region covers, its outer pixels' centres being its corners. By 90, 180
- * and 270 degrees and whole pixels, all are copied as they are. The source must not overlap the destination.
- *
- * The warnings qimStsWrongIntersectROI and qimStsWrongIntersectQuad say that there was nothing to write. Other angles
- * than right ones need a source region of at least 2 x 2 pixels: qimStsRectErr. An unknown interpolation is
- * qimStsInterpolationErr.
 /* How pixels are taken from between others. The flag, with any of them, softens the slanted edges of the result. */
 typedef enum {
   warpInterpNearest = 1,
@@ -281,10 +269,13 @@ typedef enum {
 
 /*
  * Rotates a region by an angle in degrees, counter-clockwise, about pixel (0, 0) and then shifts it; or rotates it
- * about a center. Pointers lead to pixel (0, 0) of whole images, in which the regions lie and which mustn't overlap.
- * Written are the pixels of the destination's region whose centers lie between the centers of the rotated region's
- * outermost pixels; a warning tells when there are none. By 90, 180 and 270 degrees and whole pixels, all are copied as
- * they are.
+ * about a centre. Pointers lead to pixel (0, 0) of whole images, in which the regions lie and which mustn't overlap.
+ * Written are the pixels of the destination's region whose centres lie between the centres of the rotated region's
+ * outermost pixels. By 90, 180 and 270 degrees and whole pixels, all are copied as they are.
+ *
+ * Where there is nothing to write, the warning is qimStsWrongIntersectROI or qimStsWrongIntersectQuad. Other angles
+ * than right ones need a region of at least 2 x 2 pixels: qimStsRectErr. An unknown interpolation is
+ * qimStsInterpolationErr, an angle that isn't finite qimStsOutOfRangeErr.
  */
 StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
@@ -297,10 +288,10 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
                                     double yCenter, int32_t interpolation);
 
 /* Adds to a shift what makes the rotation turn about a centre. */
-/* Adds to a shift what makes a rotation turn about a center. */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
-/* ---- Filter ------------------------------------------------------------------------------------------------------- */
+/* ---- Filter -------------------------------------------------------------------------------------------------------
+ */
 
 /*
  * Makes each pixel the greatest under a mask whose anchor, counted from its upper left pixel, lies over it. src is the
@@ -318,12 +309,13 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
                                 int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
 
-/* ---- Fourier transforms ------------------------------------------------------------------------------------------- */
+/* ---- Fourier transforms -------------------------------------------------------------------------------------------
+ */
 
 /*
- * Transforms of images: the discrete transform of every row, then of every column. A context is built for an image size,
- * and then only read: threads may share it. It belongs to the caller until the function that frees its kind takes it.
- * The hint makes no difference.
+ * Transforms of images: the discrete transform of every row, then of every column. A context is built for an image
+ * size, and then only read: threads may share it. It belongs to the caller until the function that frees its kind takes
+ * it. The hint makes no difference.
  */
 
 /* What divides the results by the number of pixels N. Any other value is qimStsFftFlagErr. */
@@ -354,8 +346,9 @@ StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context);
 StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context);
 
 /*
- * The transforms. Steps must be positive; an image may be transformed in place. They find work memory by themselves, but
- * for small images use the buffer: it may be null, else it must have 64 bytes for each row of the image, and 15 more.
+ * The transforms. Steps must be positive; an image may be transformed in place. They find work memory by themselves,
+ * but for small images use the buffer: it may be null, else it must have 64 bytes for each row of the image, and 15
+ * more.
  */
 StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
                                     const QimiDFTContext_C_32fc* context, uint8_t* buffer);
@@ -376,13 +369,14 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
 
 /*
  * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's. The inverse transform of the
- * result is the correlation of the two images: its greatest value lies where the first is shifted to against the second.
- * The destination may be one of the sources. Steps must be positive.
+ * result is the correlation of the two images: its greatest value lies where the first is shifted to against the
+ * second. The destination may be one of the sources. Steps must be positive.
  */
 StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
                                    int32_t dstStep, ImageSize size);
 
-/* ---- Statistics --------------------------------------------------------------------------------------------------- */
+/* ---- Statistics ---------------------------------------------------------------------------------------------------
+ */
 
 /*
  * The L1 norm of the difference of two images: the sum of |src1 - src2|. In double precision with preferAccuracy; with
@@ -395,9 +389,9 @@ StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const fl
 typedef struct MomentState MomentState;
 
 /*
- * Moments: the sums of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments fills
- * it from an image, GetSpatialMoment reads one moment from it, Free releases it. The hint changes nothing. A step that
- * doesn't hold a whole row is qimStsStrideErr. offset is where the region's first pixel lies in your coordinates;
+ * Moments: the sums of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
+ * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The hint changes nothing. A step
+ * that doesn't hold a whole row is qimStsStrideErr. offset is where the region's first pixel lies in your coordinates;
  * channel is 0, and qimStsChannelErr before the first image.
  */
 StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint);
@@ -406,7 +400,8 @@ StatusCode qimiMoments64f_32f_C1R(const float* src, int32_t srcStep, ImageSize s
 StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                     ImagePoint offset, double* value);
 
-/* ---- Signals ------------------------------------------------------------------------------------------------------ */
+/* ---- Signals ------------------------------------------------------------------------------------------------------
+ */
 
 /* The sum of a vector. In double precision, unless the hint is preferSpeed: then in single precision within blocks. */
 StatusCode qimsSum_32f(const float* src, int32_t len, float* sum, QimsHint hint);
@@ -420,7 +415,8 @@ typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
  */
 StatusCode qimsThreshold_32f_I(float* srcDst, int32_t len, float level, ThresholdRelation relation);
 
-/* ---- JPEG --------------------------------------------------------------------------------------------------------- */
+/* ---- JPEG ---------------------------------------------------------------------------------------------------------
+ */
 
 /*
  * A block of 8 x 8 samples at a time. Coefficients and the tables that belong to them are in natural order, row by row;
