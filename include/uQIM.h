@@ -49,8 +49,7 @@ typedef struct {
 /* What matters more where a function has a fast and an accurate way. */
 typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
 
-/* ---- The library --------------------------------------------------------------------------------------------------
- */
+/* ---- The library ----------------------------------------------------------------------------- */
 
 /* The text of a status code: its name and a sentence. Never null; constant. */
 const char* qimGetStatusString(int code);
@@ -72,8 +71,7 @@ typedef struct {
 const LibraryVersionRecord* qimiGetLibVersion(void);
 const LibraryVersionRecord* qimsGetLibVersion(void);
 
-/* ---- Memory -------------------------------------------------------------------------------------------------------
- */
+/* ---- Memory ---------------------------------------------------------------------------------- */
 
 /*
  * Every block starts on a 64-byte boundary, is not cleared, and belongs to the caller until either free function
@@ -92,8 +90,7 @@ uint8_t* qimsMalloc_8u(int32_t length);
 float* qimsMalloc_32f(int32_t length);
 void qimsFree(void* block);
 
-/* ---- Copy, set, mirror, transpose, scale --------------------------------------------------------------------------
- */
+/* ---- Copy, set, mirror, transpose, scale ----------------------------------------------------- */
 
 /* Copies a region. Steps may be zero or negative; the bytes between rows are left alone. */
 StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
@@ -141,8 +138,7 @@ StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                QimsHint hint);
 
-/* ---- Colour -------------------------------------------------------------------------------------------------------
- */
+/* ---- Colour ---------------------------------------------------------------------------------- */
 
 /* Where a sensor has its colours: the rows of each cell of 2 x 2 pixels, of which the first starts at pixel (0, 0). */
 typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
@@ -158,8 +154,7 @@ StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSi
 /* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Near the end of a row, some may be one more than elsewhere. */
 StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 
-/* ---- Resize -------------------------------------------------------------------------------------------------------
- */
+/* ---- Resize ---------------------------------------------------------------------------------- */
 
 /*
  * A context is made once for a source's size, a destination's size and an interpolation, and serves any number of calls
@@ -255,8 +250,7 @@ StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst
                                    ImageSize size, int32_t border, const float* borderValue, const void* context,
                                    void* work);
 
-/* ---- Rotate -------------------------------------------------------------------------------------------------------
- */
+/* ---- Rotate ---------------------------------------------------------------------------------- */
 
 /* How pixels are taken from between others. The flag, with any of them, softens the slanted edges of the result. */
 typedef enum {
@@ -290,8 +284,7 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
 /* Adds to a shift what makes the rotation turn about a centre. */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
-/* ---- Filter -------------------------------------------------------------------------------------------------------
- */
+/* ---- Filter ---------------------------------------------------------------------------------- */
 
 /*
  * Makes each pixel the greatest under a mask whose anchor, counted from its upper left pixel, lies over it. src is the
@@ -309,8 +302,7 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
 StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
                                 int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
 
-/* ---- Fourier transforms -------------------------------------------------------------------------------------------
- */
+/* ---- Fourier transforms ---------------------------------------------------------------------- */
 
 /*
  * Transforms of images: the discrete transform of every row, then of every column. A context is built for an image
@@ -375,8 +367,7 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
 StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
                                    int32_t dstStep, ImageSize size);
 
-/* ---- Statistics ---------------------------------------------------------------------------------------------------
- */
+/* ---- Statistics ------------------------------------------------------------------------------ */
 
 /*
  * The L1 norm of the difference of two images: the sum of |src1 - src2|. In double precision with preferAccuracy; with
@@ -400,8 +391,7 @@ StatusCode qimiMoments64f_32f_C1R(const float* src, int32_t srcStep, ImageSize s
 StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
                                     ImagePoint offset, double* value);
 
-/* ---- Signals ------------------------------------------------------------------------------------------------------
- */
+/* ---- Signals --------------------------------------------------------------------------------- */
 
 /* The sum of a vector. In double precision, unless the hint is preferSpeed: then in single precision within blocks. */
 StatusCode qimsSum_32f(const float* src, int32_t len, float* sum, QimsHint hint);
@@ -415,8 +405,7 @@ typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
  */
 StatusCode qimsThreshold_32f_I(float* srcDst, int32_t len, float level, ThresholdRelation relation);
 
-/* ---- JPEG ---------------------------------------------------------------------------------------------------------
- */
+/* ---- JPEG ------------------------------------------------------------------------------------ */
 
 /*
  * A block of 8 x 8 samples at a time. Coefficients and the tables that belong to them are in natural order, row by row;
