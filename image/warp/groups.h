@@ -4,8 +4,8 @@
 
 namespace qim::QIM_CLASS {
 
-// The interpolations: run(src, step, places, count, dst) fills a row of count pixels whose neighbourhood lies in the
-// image, at least a group of them. It reads so many columns after the place's own.
+// The interpolations. run(src, step, places, count, dst) fills a row of count pixels, at least a group, whose neighbors
+// lie in the image, up to so many columns after a place's own.
 template <class T, int channels, WarpInterpolation how, class = void>
 struct WarpGroups;
 
