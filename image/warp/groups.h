@@ -1,4 +1,4 @@
-// The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
+// The pixels whose neighborhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
 #pragma once
 #include "image/warp/places.h"
 
@@ -298,7 +298,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
     const auto single = [&](int64_t k) {
       warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}), dst + k * P::bytes);
     };
-    // What lies between two pixels whose neighbourhood is in the image has its own there, too.
+    // What lies between two pixels whose neighborhood is in the image has its own there, too.
     while (first < end && !inside(first)) single(first++);
     while (first < end && !inside(end - 1)) single(--end);
     const int64_t count = end - first;
