@@ -6,6 +6,7 @@
 
 namespace qim::QIM_CLASS {
 
+// Fills the covered pixels of a tile.
 using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile);
 
 template <class T, PixelLayout layout, WarpInterpolation how>
@@ -37,16 +38,18 @@ constexpr PixelFormat formatOf = {
     blendSamples<T>,
 };
 
-// All of them: a channel code is 8 times the type, and the layout. The exports name theirs, so that the library
-// holds no others.
+// All of them. A channel code is 8 times the type, and the layout. The exports name their formats themselves, so that
+// the library holds no others.
 struct WarpAffineKernelTable {
-  PixelFormat format[4][6];
-  constexpr const PixelFormat& operator[](int code) const { return format[code >> 3][code & 7]; }
+  struct Layouts {
+    PixelFormat format[6];
+  } type[4];
+  constexpr const PixelFormat& operator[](int code) const { return type[code >> 3].format[code & 7]; }
 };
-#define QIM_FORMATS(T) \
-  { formatOf<T, C1>, formatOf<T, C3>, formatOf<T, AC4>, formatOf<T, P3>, formatOf<T, C4>, formatOf<T, P4> }
+template <class T>
+constexpr WarpAffineKernelTable::Layouts layoutsOf = {
+    {formatOf<T, C1>, formatOf<T, C3>, formatOf<T, AC4>, formatOf<T, P3>, formatOf<T, C4>, formatOf<T, P4>}};
 constexpr WarpAffineKernelTable warpAffineKernelTable = {
-    {QIM_FORMATS(uint8_t), QIM_FORMATS(float), QIM_FORMATS(uint16_t), QIM_FORMATS(double)}};
-#undef QIM_FORMATS
+    {layoutsOf<uint8_t>, layoutsOf<float>, layoutsOf<uint16_t>, layoutsOf<double>}};
 
 }  // namespace qim::QIM_CLASS

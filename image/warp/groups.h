@@ -1,11 +1,11 @@
-// The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
+// The pixels whose neighborhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
 #pragma once
 #include "image/warp/places.h"
 
 namespace qim::QIM_CLASS {
 
-// The interpolations: run(src, step, places, count, dst) fills a row of count pixels whose neighbourhood lies in the
-// image, at least a group of them. It reads so many columns after the place's own.
+// The interpolations. run(src, step, places, count, dst) fills a row of count pixels, at least a group, whose neighbors
+// lie in the image, up to so many columns after a place's own.
 template <class T, int channels, WarpInterpolation how, class = void>
 struct WarpGroups;
 
@@ -41,16 +41,16 @@ struct WarpGroups<uint8_t, 1, Linear> {
   static constexpr int after = 1;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     using F = GroupOf<uint8_t>;
-    // All neighbours are fetched before they are computed with: a vector that is loaded long after its lanes were
+    // All neighbors are fetched before they are computed with: a vector that is loaded long after its lanes were
     // stored doesn't wait for them.
-    alignas(64) uint32_t neighbours[WarpTile::width];
+    alignas(64) uint32_t neighbors[WarpTile::width];
     const uint8_t* const below = src + step;
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count; k++)
-      neighbours[k] = load<uint16_t>(src + places.offset[k]) | uint32_t(load<uint16_t>(below + places.offset[k])) << 16;
+      neighbors[k] = load<uint16_t>(src + places.offset[k]) | uint32_t(load<uint16_t>(below + places.offset[k])) << 16;
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
       const F x = load<F>(places.x + k), y = load<F>(places.y + k);
-      const U32 four = load<U32>(neighbours + k);
+      const U32 four = load<U32>(neighbors + k);
       const auto between = [x](U32 left, U32 right) QIM_INLINE {
         const F start = toFloats(left);
         return mulAdd(toFloats(right) - start, x, start);
@@ -127,7 +127,7 @@ struct WarpGroups<float, 3, Linear> {
   }
 };
 
-// The weights of four neighbours along one axis, a vector of all pixels' for each.
+// The weights of four neighbors along one axis, a vector of all pixels' for each.
 template <WarpInterpolation how, class F>
 QIM_INLINE inline void weightsOf(const float* parts, F (&weights)[4]) {
   if constexpr (how == Cubic) lagrangeWeights<float>(load<F>(parts), weights);
@@ -298,7 +298,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
     const auto single = [&](int64_t k) {
       warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}), dst + k * P::bytes);
     };
-    // What lies between two pixels whose neighbourhood is in the image has its own there, too.
+    // What lies between two pixels whose neighborhood is in the image has its own there, too.
     while (first < end && !inside(first)) single(first++);
     while (first < end && !inside(end - 1)) single(--end);
     const int64_t count = end - first;

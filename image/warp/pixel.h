@@ -39,7 +39,7 @@ QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   weight[2] = mulAdd(half, t - square, t);
   weight[3] = (square - Real(1)) * sixth;
 }
-// The cubic whose slope at each point is that of the line between its neighbours.
+// The cubic whose slope at each point is that of the line between its neighbors.
 template <class Real, class V>
 QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
   const V half = t * Real(0.5), square = t * half, part = square - half;

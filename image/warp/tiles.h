@@ -76,8 +76,8 @@ class WarpAhead {
 // takes three times as long. There, what a tile needs is first copied to rows that lie closer.
 class WarpCopy {
  public:
-  WarpCopy(const AffineCoeffs& m, int64_t srcStep, int pixelBytes)
-      : outline(m, pixelBytes, margin, pays(m, srcStep)), memory(rowBytes(pixelBytes) * outline.count) {}
+  WarpCopy(const AffineCoeffs& m, int64_t srcStep, int pixelBytes, bool wanted)
+      : outline(m, pixelBytes, margin, wanted && pays(m, srcStep)), memory(rowBytes(pixelBytes) * outline.count) {}
   explicit operator bool() const { return memory.start; }
 
   // The same image, of which only the part around a tile may be read that begins there.

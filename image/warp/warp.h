@@ -63,7 +63,10 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
   constexpr int64_t small = 2 << 20;  // such images stay in the caches, or come into them in time
   const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
   const WarpAhead ahead(toSource, format.pixelBytes, large);
-  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes);
+  const auto pixelsOf = [](const ImageRect& r) { return int64_t(r.width) * r.height; };
+  const bool severalTiles =
+      min(pixelsOf(images.srcRegion), pixelsOf(images.dstRegion)) > 2 * WarpTile::width * WarpTile::height;
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);
   for (; top <= bottom; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};

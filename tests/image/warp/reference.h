@@ -10,7 +10,7 @@
 
 namespace qim::QIM_CLASS {
 
-// A pixel's value at a point: the sum over its neighbours, each with its share along both axes.
+// A pixel's value at a point: the sum over its neighbors, each with its share along both axes.
 template <class Sample>
 double valueAt(Point at, ImageSize size, int interpolation, Sample sample) {
   struct Share {
