@@ -3,16 +3,12 @@
 
 namespace qim::QIM_CLASS {
 
-static const float* rowOf(const float* image, ptrdiff_t step, int64_t y) {
-  return reinterpret_cast<const float*>(reinterpret_cast<const uint8_t*>(image) + y * step);
-}
-
 template <bool accurate>
 static double normDiffL1(const float* src1, ptrdiff_t step1, const float* src2, ptrdiff_t step2, ImageSize size) {
   double norm = 0;
   for (int64_t y = 0; y < size.height; y++) {
-    const float *a = rowOf(src1, step1, y), *nextA = rowOf(src1, step1, y + 1);
-    const float *b = rowOf(src2, step2, y), *nextB = rowOf(src2, step2, y + 1);
+    const float *a = rowAt(src1, y, step1), *nextA = rowAt(src1, y + 1, step1);
+    const float *b = rowAt(src2, y, step2), *nextB = rowAt(src2, y + 1, step2);
     const auto difference = [=](auto at) { return magnitude(at(a, nextA) - at(b, nextB)); };
     norm += total(accurate ? sumAccurate(size.width, difference) : sumFast(size.width, difference));
   }
@@ -26,7 +22,7 @@ using namespace qim::QIM_CLASS;
 extern "C" StatusCode QIM_BODY(qimiNormDiff_L1_32f_C1R)(const float* src1, int32_t src1Step, const float* src2,
                                                         int32_t src2Step, ImageSize size, double* norm, QimsHint hint) {
   if (!src1 || !src2 || !norm) return qimStsNullPtrErr;
-  if (size.width < 1 || size.height < 1) return qimStsSizeErr;
+  if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   if (src1Step <= 0 || src2Step <= 0) return qimStsStepErr;
   store(norm, (hint == preferAccuracy ? normDiffL1<true> : normDiffL1<false>)(src1, src1Step, src2, src2Step, size));
   return qimStsNoErr;

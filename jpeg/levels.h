@@ -1,4 +1,4 @@
-// Steps of the transforms by themselves: between samples of 8 bits and numbers of 16, which lie about zero.
+// The level shift by itself: between samples of 8 bits and numbers of 16, which lie about zero.
 #pragma once
 #include "core/vector.h"
 
@@ -8,8 +8,7 @@ namespace qim::QIM_CLASS {
 template <class T>
 inline void addLevel(const uint8_t* src, ptrdiff_t srcStep, T* dst, ptrdiff_t dstStep, ImageSize size, int level) {
   for (int64_t y = 0; y < size.height; y++)
-    for (int64_t x = 0; x < size.width; x++)
-      store(reinterpret_cast<uint8_t*>(dst) + y * dstStep + x * 2, T(src[y * srcStep + x] + level));
+    for (int64_t x = 0; x < size.width; x++) store(rowAt(dst, y, dstStep) + x, T(src[y * srcStep + x] + level));
 }
 inline void levelShiftVec_8u16s(const uint8_t* src, int16_t* dst, int32_t length) {
   addLevel(src, 0, dst, 0, {length, 1}, -128);
@@ -31,7 +30,7 @@ inline void addLevelClamp(const int16_t* src, ptrdiff_t srcStep, uint8_t* dst, p
                           int level, uint8_t low, uint8_t high) {
   for (int64_t y = 0; y < size.height; y++)
     for (int64_t x = 0; x < size.width; x++) {
-      const int sample = load<int16_t>(reinterpret_cast<const uint8_t*>(src) + y * srcStep + x * 2) + level;
+      const int sample = load<int16_t>(rowAt(src, y, srcStep) + x) + level;
       dst[y * dstStep + x] = uint8_t(min(max(sample, int(low)), int(high)));
     }
 }
@@ -44,12 +43,6 @@ inline void storeShift128Clamp_16s8u(const int16_t* block, uint8_t* dst, ptrdiff
 }
 inline void levelShiftStore8x8_16s8u(const int16_t* block, uint8_t* dst, ptrdiff_t dstStep) {
   storeShift128Clamp_16s8u(block, dst, dstStep, 128, 0, 255);
-}
-
-// Coefficients times their quantisers, which wrap.
-inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
-  for (int i = 0; i < 64; i++)
-    store(block + i, uint16_t(load<uint16_t>(block + i) * uint32_t(load<uint16_t>(quantisers + i))));
 }
 
 }  // namespace qim::QIM_CLASS
