@@ -21,8 +21,7 @@ struct Pictures {
 // (a context, a plan, buffers) and returns it:
 //
 //     [](const Pictures& p) { qimiCopy_8u_C1R(p.src, p.step(1), p.dst, p.step(1), p.size); }
-//     [](const Pictures& p) { auto plan = makePlan(p.size); return [p, plan] { transform(plan.get(), p.src, p.dst); };
-//     }
+//     [](const Pictures& p) { auto plan = makePlan(p.size); return [=] { transform(plan.get(), p.src, p.dst); }; }
 //
 // It is compared with a plain copy of as many bytes a pixel and, where one is given, with another function.
 struct Timing {

@@ -59,6 +59,12 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   }
 }
 
+// Dequantisation by itself. Products wrap.
+inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
+  for (int i = 0; i < 64; i++)
+    store(block + i, uint16_t(load<uint16_t>(block + i) * uint32_t(load<uint16_t>(quantisers + i))));
+}
+
 QIM_INLINE inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, ptrdiff_t step,
                                               const uint16_t* quantisers) {
   Block rows;

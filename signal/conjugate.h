@@ -12,8 +12,7 @@ QIM_INLINE inline V conjugate(V v) {
     const V imaginary = interleaveLow(V{}, ~V{});
     return addClamped(v ^ imaginary, imaginary & 1);
   } else {
-    using Bits = decltype(v == v);
-    return (V)((Bits)v ^ (Bits)interleaveLow(V{}, -V{}));
+    return (V)((Bits<V>)v ^ (Bits<V>)interleaveLow(V{}, -V{}));
   }
 }
 

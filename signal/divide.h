@@ -4,14 +4,9 @@
 // destination may be one of the sources. Integers are rounded as the processor is set: to nearest, halves to even,
 // unless the host changed that.
 #pragma once
-#include "core/vector.h"
 #include "signal/complex.h"
 
 namespace qim::QIM_CLASS {
-
-// The signed integer as wide as T: what comparing vectors of T gives.
-template <class T>
-using Bits = Element<decltype(Vector<T, 2>{} == Vector<T, 2>{})>;
 
 // Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. A sum as large as this has no
 // bits for a fraction. It gets the value's sign: toward zero then means the same for both.
@@ -47,14 +42,14 @@ inline Real nonZero(Real divisor) {
   return divisor == 0 ? Real(0x1p-100) : divisor;
 }
 
-// dst[i] = function(src[i], i). Returns whether an element of src is zero.
-template <class S, class T, class Function>
-inline int32_t mapVector(const S* src, T* dst, int32_t len, Function function) {
-  Bits<S> zeros = 0;
+// dst[i] = quotient(src[i], i). Returns whether an element of src is zero.
+template <class S, class T, class Quotient>
+inline int32_t divideEach(const S* src, T* dst, int32_t len, Quotient quotient) {
+  Element<Bits<Vector<S, 2>>> zeros = 0;  // as wide as the elements, for the compiler's vectors
   for (int64_t i = 0; i < len; i++) {
     const S x = load<S>(src + i);
     zeros |= x == 0;
-    store(dst + i, function(x, i));
+    store(dst + i, quotient(x, i));
   }
   return int32_t(zeros);
 }
@@ -63,8 +58,9 @@ inline int32_t mapVector(const S* src, T* dst, int32_t len, Function function) {
 template <class Real, class D, class N, class T>
 inline int32_t divScaled(const D* divisors, const N* dividends, T* dst, int32_t len, int32_t scaleFactor) {
   const Scaling<T, Real> scaled(scaleFactor);
-  return mapVector(divisors, dst, len,
-                   [=](D divisor, int64_t i) { return scaled(Real(load<N>(dividends + i)) / nonZero(Real(divisor))); });
+  return divideEach(divisors, dst, len, [=](D divisor, int64_t i) {
+    return scaled(Real(load<N>(dividends + i)) / nonZero(Real(divisor)));
+  });
 }
 inline int32_t divScaled_32s(const int32_t* divisors, const int32_t* dividends, int32_t* dst, int32_t len,
                              int32_t scaleFactor) {
@@ -90,7 +86,7 @@ template <class T>
 inline void divCScaled(const T* src, T constant, T* dst, int32_t len, int32_t scaleFactor) {
   const Scaling<T, float> scaled(scaleFactor);
   const float reciprocal = 1 / float(constant);
-  mapVector(src, dst, len, [=](T x, int64_t) { return scaled(x * reciprocal); });
+  divideEach(src, dst, len, [=](T x, int64_t) { return scaled(x * reciprocal); });
 }
 inline void divCScaled_16s(const int16_t* src, int16_t constant, int16_t* dst, int32_t len, int32_t scaleFactor) {
   divCScaled(src, constant, dst, len, scaleFactor);
@@ -102,12 +98,12 @@ inline void divCScaled_8u(const uint8_t* src, uint8_t constant, uint8_t* dst, in
 // A constant by integers. A zero gives 65535, but all is 0 where the constant is.
 inline int32_t divCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t len) {
   const uint16_t ofZero = constant ? 65535 : 0;
-  return mapVector(src, dst, len,
-                   [=](uint16_t x, int64_t) { return x ? roundTo<uint16_t>(constant / float(x)) : ofZero; });
+  return divideEach(src, dst, len,
+                    [=](uint16_t x, int64_t) { return x ? roundTo<uint16_t>(constant / float(x)) : ofZero; });
 }
 inline StatusCode qimsDivCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t len) {
   if (!src || !dst) return qimStsNullPtrErr;
-  if (len < 1) return qimStsSizeErr;
+  if (len <= 0) return qimStsSizeErr;
   return divCRev_16u(src, constant, dst, len) ? qimStsDivByZero : qimStsNoErr;
 }
 inline StatusCode qimsDivCRev_16u_I(uint16_t constant, uint16_t* srcDst, int32_t len) {
@@ -121,7 +117,7 @@ inline T unsignedZero(T x) {
 }
 template <class T>
 inline int32_t divFloats(const T* divisors, const T* dividends, T* dst, int32_t len) {
-  return mapVector(divisors, dst, len, [=](T x, int64_t i) { return load<T>(dividends + i) / unsignedZero(x); });
+  return divideEach(divisors, dst, len, [=](T x, int64_t i) { return load<T>(dividends + i) / unsignedZero(x); });
 }
 inline int32_t div_32f(const float* divisors, const float* dividends, float* dst, int32_t len) {
   return divFloats(divisors, dividends, dst, len);
@@ -131,7 +127,7 @@ inline int32_t div_64f(const double* divisors, const double* dividends, double* 
 }
 inline int32_t divCRev_32f(const float* src, const float* constant, float* dst, int32_t len) {
   const float dividend = load<float>(constant);
-  return mapVector(src, dst, len, [=](float x, int64_t) { return dividend / unsignedZero(x); });
+  return divideEach(src, dst, len, [=](float x, int64_t) { return dividend / unsignedZero(x); });
 }
 
 // Complex numbers: the dividend times the conjugate of the divisor, over the divisor's squared modulus.

@@ -4,14 +4,24 @@
 
 namespace qim::QIM_CLASS {
 
-// dst[i] = rule(src[i]), as many at a time as a vector holds. dst may be src.
-template <class T, class Rule>
-QIM_INLINE inline void forEach(const T* src, T* dst, int64_t length, Rule rule) {
+// Sets the elements of dst, as many at a time as a vector holds, to value(at), where at(src) are those that stand in
+// the same place of src. dst may be a source.
+template <class T, class Value>
+QIM_INLINE inline void forEach(T* dst, int64_t length, Value value) {
   using V = Vector<T, (std::is_integral_v<T> ? integerBytes : floatBytes) / sizeof(T)>;
   int64_t i = 0;
 #pragma GCC unroll 4
-  for (; i + lanes<V> <= length; i += lanes<V>) store(dst + i, V(rule(load<V>(src + i))));
-  if (i < length) storeFirst(dst + i, V(rule(loadFirst<V>(src + i, length - i))), length - i);
+  for (; i + lanes<V> <= length; i += lanes<V>)
+    store(dst + i, V(value([=](const T* src) QIM_INLINE { return load<V>(src + i); })));
+  const int64_t rest = length - i;
+  if (rest > 0)
+    storeFirst(dst + i, V(value([=](const T* src) QIM_INLINE { return loadFirst<V>(src + i, rest); })), rest);
+}
+
+// dst[i] = rule(src[i])
+template <class T, class Rule>
+QIM_INLINE inline void forEach(const T* src, T* dst, int64_t length, Rule rule) {
+  forEach(dst, length, [=](auto at) QIM_INLINE { return rule(at(src)); });
 }
 
 }  // namespace qim::QIM_CLASS

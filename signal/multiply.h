@@ -1,6 +1,7 @@
 // Products: of a vector and a constant, and of complex vectors.
 #pragma once
 #include "signal/complex.h"
+#include "signal/each.h"
 #include "signal/zero.h"
 
 namespace qim::QIM_CLASS {
@@ -12,20 +13,15 @@ inline StatusCode qimsMulC_32f_I(float value, float* srcDst, int32_t length) {
   if (length <= 0) return qimStsSizeErr;
   if (value == 1) return qimStsNoErr;
   if (value == 0) return qimsZero_32f(srcDst, length);
-  Unaligned<float>* const x = srcDst;
-  for (int64_t i = 0; i < length; i++) x[i] *= value;
+  forEach(srcDst, srcDst, length, [=](F32 x) QIM_INLINE { return x * value; });
   return qimStsNoErr;
 }
 
 // dst[i] = a[i] * b[i], or a[i] * conj b[i]. dst may be a or b.
 template <bool conjugate = false>
 inline void multiplyComplex(const Complex32f* a, const Complex32f* b, Complex32f* dst, int64_t length) {
-  constexpr int64_t n = lanes<F32> / 2;
-  int64_t i = 0;
-#pragma GCC unroll 4
-  for (; i + n <= length; i += n) store(dst + i, product<conjugate>(load<F32>(a + i), load<F32>(b + i)));
-  const int64_t rest = 2 * (length - i);
-  if (rest > 0) storeFirst(dst + i, product<conjugate>(loadFirst<F32>(a + i, rest), loadFirst<F32>(b + i, rest)), rest);
+  forEach(partsOf(dst), 2 * length,
+          [=](auto at) QIM_INLINE { return product<conjugate>(at(partsOf(a)), at(partsOf(b))); });
 }
 
 inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, int64_t length) {
@@ -39,7 +35,7 @@ inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Comp
   constexpr int64_t most = 512;
   alignas(64) Complex32f product[most];
   for (int64_t i = 0; i < length; i += most) {
-    const int64_t count = length - i < most ? length - i : most;
+    const int64_t count = min(most, length - i);
     multiplyComplex(src1 + i, src2 + i, product, count);
     copyRun(reinterpret_cast<uint8_t*>(product), reinterpret_cast<uint8_t*>(dst + i), count * int64_t(sizeof *dst),
             true);

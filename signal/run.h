@@ -2,7 +2,6 @@
 // with a fence().
 #pragma once
 #include "core/cpu.h"
-#include "core/loops.h"
 #include "core/vector.h"
 
 namespace qim::QIM_CLASS {
@@ -15,12 +14,6 @@ constexpr int cacheLine = 64;
 inline bool bypassesCaches(int64_t bytes) {
   constexpr int64_t mostCached = 1 << 20;
   return bytes > mostCached && bytes >= assumedCacheSize();
-}
-
-template <class V>
-inline void put(void* to, V v, bool streaming) {
-  if (streaming) stream(to, v);
-  else store(to, v);
 }
 
 // Copies up to 2 * piece bytes, as two pieces that may overlap.

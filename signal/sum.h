@@ -46,7 +46,7 @@ QIM_INLINE inline Complex64f sumFast(int64_t count, Term term) {
   constexpr int64_t block = level >= AVX ? 8192 : 32768;
   Complex64f sum = {0, 0};
   for (int64_t start = 0; start < count; start += block) {
-    const Complex64f part = sumAcross(sumLanes<F32>(start, count - start < block ? count : start + block, term));
+    const Complex64f part = sumAcross(sumLanes<F32>(start, min(start + block, count), term));
     sum.re += part.re;
     sum.im += part.im;
   }

@@ -26,7 +26,7 @@ inline void thresholdLessAbs(const T* src, T* dst, int64_t length, T limit) {
   const T lower = std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
   forEach(src, dst, length, [=](auto x) {
     using V = decltype(x);
-    return (decltype(x == x))x < 0 ? min(x, broadcast<V>(lower)) : max(x, broadcast<V>(limit));
+    return (Bits<V>)x < 0 ? min(x, broadcast<V>(lower)) : max(x, broadcast<V>(limit));
   });
 }
 

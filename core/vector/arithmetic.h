@@ -17,8 +17,7 @@ QIM_INLINE inline V max(V a, V b) {
 // Floats without their signs.
 template <class V>
 QIM_INLINE inline V magnitude(V v) {
-  using Bits = decltype(v == v);
-  return (V)((Bits)v & ~(Bits)-V{});
+  return (V)((Bits<V>)v & ~(Bits<V>)-V{});
 }
 
 // a * b + c and c - a * b, for floats and doubles alone or in vectors: rounded once in k7, twice elsewhere.
@@ -80,7 +79,6 @@ QIM_INLINE inline V mulAddSub(V a, V b, V c) {
 // Integers. All words exist for 16 bytes, and in AVX2 for 32.
 
 // The mean, rounded up.
-QIM_INLINE inline U8x16 average(U8x16 a, U8x16 b) { return (U8x16)_mm_avg_epu8((__m128i)a, (__m128i)b); }
 QIM_INLINE inline U16x8 average(U16x8 a, U16x8 b) { return (U16x8)_mm_avg_epu16((__m128i)a, (__m128i)b); }
 
 // Sum and difference, clamped to what the type holds.
@@ -116,7 +114,6 @@ QIM_INLINE inline U16x8 clampToU16(S32x4 a, S32x4 b) {
 }
 
 #if defined __AVX2__
-QIM_INLINE inline U8 average(U8 a, U8 b) { return (U8)_mm256_avg_epu8((__m256i)a, (__m256i)b); }
 QIM_INLINE inline U16 average(U16 a, U16 b) { return (U16)_mm256_avg_epu16((__m256i)a, (__m256i)b); }
 QIM_INLINE inline S16 addClamped(S16 a, S16 b) { return (S16)_mm256_adds_epi16((__m256i)a, (__m256i)b); }
 QIM_INLINE inline S16 subClamped(S16 a, S16 b) { return (S16)_mm256_subs_epi16((__m256i)a, (__m256i)b); }
@@ -163,8 +160,8 @@ QIM_INLINE inline V widen(U8x16 samples) {
   if constexpr (std::is_same_v<T, float>) {
     using Integers = Vector<int32_t, lanes<V>>;
     if constexpr (sizeof(V) == 32 && level < AVX2)
-      return toFloats((Integers)join(widen<S32x4, Sample>(samples),
-                                     widen<S32x4, Sample>(shiftDown<4 * sizeof(Sample)>(samples))));
+      return toFloats(
+          (Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4 * sizeof(Sample)>(samples))));
     else return toFloats(widen<Integers, Sample>(samples));
   } else if constexpr (sizeof(V) == 32) {
     if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm256_cvtepi8_epi16(v) : _mm256_cvtepu8_epi16(v));

@@ -139,8 +139,8 @@ QIM_INLINE inline V loadAs(const void* from) {
 // The first count of them, zeros behind.
 template <class V, class Sample>
 QIM_INLINE inline V loadFirstAs(const void* from, int64_t count) {
-  constexpr int block = 16 / sizeof(Sample);
-  const auto first = loadFirst < Vector<Sample, lanes<V><block ? block : lanes<V>>>(from, count);
+  constexpr int block = 16 / sizeof(Sample), held = block > lanes<V> ? block : lanes<V>;
+  const auto first = loadFirst<Vector<Sample, held>>(from, count);
   return loadAs<V, Sample>(&first);
 }
 

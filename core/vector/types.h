@@ -44,6 +44,9 @@ template <class V>
 constexpr int lanes = sizeof(V) / sizeof(Element<V>);
 template <class V>
 using Half = Vector<Element<V>, lanes<V> / 2>;
+// Signed integers as wide as the elements: what comparisons give, and what the bits of floats are changed in.
+template <class V>
+using Bits = decltype(V{} == V{});
 
 // A value in every lane. Less 0, since -0 + 0 is +0.
 template <class V>

@@ -1,6 +1,6 @@
 // Gray levels of colours.
 #pragma once
-#include "core/vector.h"
+#include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
@@ -59,7 +59,7 @@ inline void grayImage(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t
   // The processor itself fetches long rows ahead, but not short ones with gaps between them.
   const int64_t rowBytes = int64_t(size.width) * channels, fetched = rowBytes <= 4096 ? rowBytes : 0;
   for (int64_t y = 0; y < size.height; y++) {
-    for (int64_t x = 0; x < fetched; x += 64) __builtin_prefetch(src + (y + 2) * srcStep + x);
+    prefetchRow(src + (y + 2) * srcStep, fetched);
     grayRow<channels>(src + y * srcStep, dst + y * dstStep, size.width, w);
   }
 }

@@ -24,7 +24,7 @@ constexpr auto insertChannel = copyChannels<T, 1, 1, 4>;
 template <class T>
 constexpr auto extractChannel = copyChannels<T, 1, 4, 1>;
 
-// The colors, without the alpha behind them.
+// The colours, without the alpha behind them.
 template <class T>
 constexpr auto copyRowAC4 = copyChannels<T, 3, 4, 4>;
 
@@ -53,8 +53,11 @@ inline void copySelected(const uint8_t* src, int64_t srcPitch, uint8_t* dst, int
   for (; x + group <= width; x += group) {
     uint32_t selected = signBits(load<U8x16>(mask + x) != 0);
     if (selected == 0xFFFF) {
-      for (int i = 0; i < group * pixelBytes; i += 16)
-        put(dst + x * pixelBytes + i, load<U8x16>(src + x * srcPitch + i), streaming);
+      for (int i = 0; i < group * pixelBytes; i += 16) {
+        const U8x16 v = load<U8x16>(src + x * srcPitch + i);
+        if (streaming) stream(dst + x * pixelBytes + i, v);
+        else store(dst + x * pixelBytes + i, v);
+      }
     } else {
       for (; selected; selected &= selected - 1) copyPixel(x + __builtin_ctz(selected));
     }

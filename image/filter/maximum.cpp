@@ -74,7 +74,7 @@ static void filterSmall(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64
     filterTwoRows<maskWidth, knownHeight>(first, two ? first + maskHeight * srcStep : first, srcStep, maskHeight, upper,
                                           two ? upper + dstStep : upper, size.width);
   }
-  fence();
+  fence();  // as in filterMax()
 }
 
 using SmallFilter = decltype(&filterSmall<1>);

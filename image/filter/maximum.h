@@ -1,7 +1,7 @@
 // The maximum filter: each sample becomes the greatest of its channel under a rectangular mask.
 #pragma once
 #include "core/memory.h"
-#include "core/vector.h"
+#include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
@@ -49,8 +49,9 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
                             ImageSize mask) {
   constexpr int64_t n = lanes<U8>;
   const int64_t rowBytes = int64_t(size.width) * channels, bytes = max(rowBytes, n);
-  const int64_t lineBytes = (rowBytes + int64_t(mask.width) * channels + 2 * n + 63) & -64;
-  const int64_t pitch = ((bytes + 63) / 64 | 1) * 64;  // an odd number of lines of the cache spreads columns over it
+  const auto cacheLines = [](int64_t bytes) { return (bytes + cacheLine - 1) / cacheLine; };
+  const int64_t lineBytes = cacheLines(rowBytes + int64_t(mask.width) * channels + 2 * n) * cacheLine;
+  const int64_t pitch = (cacheLines(bytes) | 1) * cacheLine;  // an odd number of lines spreads columns over the cache
   const int64_t block = min(mask.height, size.height);
   int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
   if (__builtin_mul_overflow(block + 1, pitch, &rowsBytes)) return qimStsMemAllocErr;
@@ -61,9 +62,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   uint8_t* const kept = joining + pitch;
 
   // The processor doesn't fetch short rows ahead by itself: regions of large images take a third of the time with this.
-  const auto fetch = [=](const uint8_t* row, int64_t step) {
-    for (int64_t x = 0; x < rowBytes; x += 64) __builtin_prefetch(row + 3 * step + x);
-  };
+  const auto fetch = [=](const uint8_t* row, int64_t step) { prefetchRow(row + 3 * step, rowBytes); };
   const auto takeRow = [&](auto f) {
     fetch(src, srcStep);
     forEachWindow<channels>(src, line, rowBytes, mask.width, f);
@@ -105,7 +104,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       });
     }
   }
-  fence();
+  fence();  // for what the host streamed before the call: the filter itself doesn't bypass the caches
   return qimStsNoErr;
 }
 

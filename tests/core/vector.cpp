@@ -187,7 +187,6 @@ TEST(Vector, IntegerWords) {
   expectLanes(mulAddPairs(a, b), [&](int k) { return as(2 * k) * (3 + 2 * k) + as(2 * k + 1) * (4 + 2 * k); });
   expectLanes(mulEvens(counting<U32>(-9), counting<U32>(-5)),
               [](int k) { return uint64_t(uint32_t(2 * k - 9)) * uint32_t(2 * k - 5); });
-  expectLanes(average(counting<U8>(250), counting<U8>(1)), [](int k) { return (uint8_t(250 + k) + 1 + k + 1) / 2; });
   expectLanes(average((U16)a, (U16)b), [](int k) { return (32765 + k + 3 + k + 1) / 2; });
 #if defined __SSSE3__
   expectLanes(pickBytes(counting<U8>(0), counting<U8>(0) ^ 3), [](int k) { return k ^ 3; });

@@ -1,3 +1,5 @@
+#include "jpeg/inverse.h"
+
 #include <algorithm>
 
 #include "tests/jpeg/frame.h"
@@ -71,6 +73,16 @@ TEST(JpegInverse, GivesTheSamples) {
                 qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
     }
+}
+
+TEST(JpegInverse, Dequantises) {
+  int16_t block[64] = {-32768, -129, -128, 5};
+  const uint16_t quantisers[64] = {2, 3, 1000};
+  dequant8x8InPlace_16s(block, quantisers);
+  EXPECT_EQ(block[0], 0);
+  EXPECT_EQ(block[1], -387);
+  EXPECT_EQ(block[2], int16_t(-128000));
+  EXPECT_EQ(block[3], 0);
 }
 
 TEST(JpegInverse, RefusesBadArguments) {

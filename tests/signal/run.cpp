@@ -1,5 +1,7 @@
 #include "signal/run.h"
 
+#include <algorithm>
+
 #include "signal/copy.h"
 #include "signal/zero.h"
 #include "tests/frame.h"

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {

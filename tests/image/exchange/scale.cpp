@@ -58,11 +58,11 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::
 }
 
 TEST(Scale, ScalesJustTheRegion) {
-  using Grey16 = std::array<uint16_t, 1>;
-  using Grey8 = std::array<uint8_t, 1>;
-  scalesJustTheRegion<Grey16, Grey8>(qimiScale_16u8u_C1R, widths, heights);
+  using Gray16 = std::array<uint16_t, 1>;
+  using Gray8 = std::array<uint8_t, 1>;
+  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, widths, heights);
   scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R, widths, heights);
-  scalesJustTheRegion<Grey16, Grey8>(qimiScale_16u8u_C1R, {1025}, {1365});  // large enough to bypass the caches
+  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, {1025}, {1365});  // large enough to bypass the caches
 }
 
 TEST(Scale, InPlace) {

@@ -1,10 +1,10 @@
-#include "jpeg/steps.h"
+#include "jpeg/levels.h"
 
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
 
-TEST(JpegSteps, ConvertSamples) {
+TEST(JpegLevels, ConvertSamples) {
   forEachImage({1, 8, 33}, {1, 8}, [](ImageSize size, Layout layout) {
     const Image<uint8_t> src(size, layout);
     Image<uint16_t> dst(size, layout), expected = dst;
@@ -25,7 +25,7 @@ TEST(JpegSteps, ConvertSamples) {
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 1, &word, 0, {1, 1}), qimStsStepErr);
 }
 
-TEST(JpegSteps, ShiftLevels) {
+TEST(JpegLevels, Shift) {
   const std::vector<uint8_t> samples = {0, 128, 255};
   std::vector<int16_t> shifted(3);
   levelShiftVec_8u16s(samples.data(), shifted.data(), 3);
@@ -49,11 +49,6 @@ TEST(JpegSteps, ShiftLevels) {
   loadAddLevel8x8_8u16s(rows.data(), 10, block, -16);
   EXPECT_EQ(block[5], 219);
   EXPECT_EQ(block[63], 112);
-  uint16_t quantisers[64] = {2, 3, 1000};
-  dequant8x8InPlace_16s(values, quantisers);
-  EXPECT_EQ(values[0], 0);
-  EXPECT_EQ(values[1], -387);
-  EXPECT_EQ(values[2], int16_t(-128000));
 }
 
 }  // namespace qim::QIM_CLASS

@@ -1,4 +1,4 @@
-// Steps of the transforms by themselves: between samples of 8 bits and numbers of 16, which lie about zero.
+// The level shift by itself: between samples of 8 bits and numbers of 16, which lie about zero.
 #pragma once
 #include "core/vector.h"
 
@@ -44,12 +44,6 @@ inline void storeShift128Clamp_16s8u(const int16_t* block, uint8_t* dst, ptrdiff
 }
 inline void levelShiftStore8x8_16s8u(const int16_t* block, uint8_t* dst, ptrdiff_t dstStep) {
   storeShift128Clamp_16s8u(block, dst, dstStep, 128, 0, 255);
-}
-
-// Coefficients times their quantisers, which wrap.
-inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
-  for (int i = 0; i < 64; i++)
-    store(block + i, uint16_t(load<uint16_t>(block + i) * uint32_t(load<uint16_t>(quantisers + i))));
 }
 
 }  // namespace qim::QIM_CLASS
