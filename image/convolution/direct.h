@@ -1,6 +1,7 @@
 // Convolution from its definition, for images whose pixels are one, three or four floats. Each channel has its own
 // convolution; the last of four (alpha) is left alone.
 #pragma once
+#include "core/round.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -142,8 +143,6 @@ inline void convolveInside(const char* src, int64_t step, const Part& inZeros, c
       put(block, dst + x * B::pixelBytes, dstStep, height - y, (width - x) * channels, adding);
     }
 }
-
-constexpr int64_t roundUp(int64_t x, int64_t to) { return (x + to - 1) / to * to; }
 
 // Copies a window of the source to rows of whole vectors, with zeros where it reaches beyond an edge.
 template <int channels>

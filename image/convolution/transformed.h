@@ -3,6 +3,7 @@
 #pragma once
 #include "core/memory.h"
 #include "image/convolution/direct.h"
+#include "signal/multiply.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {

@@ -41,7 +41,7 @@ struct RealContext : ImageContext {
     columns.layOut(memory);
     workFloats = max(max(rows.workFloats(), columns.columnsWorkFloats()), 2 * edgeFloats() + edges.workFloats());
   }
-  int64_t edgeFloats() const { return (int64_t(size.height) + 15) & -16; }
+  int64_t edgeFloats() const { return roundUp(size.height, 16); }
 };
 
 template <class Context, class Opaque>
@@ -162,7 +162,7 @@ static StatusCode transformImage(void (*transform)(const Context&, const char*, 
   const bool suffices = buffer && needed <= 64 * int64_t(context->size.height);
   const WorkMemory own(suffices ? 0 : needed);
   if (!suffices && !own.start) return qimStsMemAllocErr;
-  void* const work = suffices ? reinterpret_cast<void*>((uintptr_t(buffer) + 63) & -64) : own.start;
+  void* const work = suffices ? alignUp(buffer, 64) : own.start;
   transform(*context, static_cast<const char*>(src), srcStep, static_cast<char*>(dst), dstStep,
             static_cast<float*>(work));
   return qimStsNoErr;

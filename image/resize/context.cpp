@@ -3,8 +3,6 @@
 
 namespace qim::QIM_CLASS {
 
-static int64_t padded(int64_t count) { return (count + 31) & ~31; }
-
 static int32_t greatestCommonDivisor(int32_t a, int32_t b) {
   while (b) {
     const int32_t rest = a % b;
@@ -107,7 +105,7 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
 // Writes all but the tables.
 static QimiResizeContext* startContext(void* buffer, ImageSize src, ImageSize dst, int32_t interpolation,
                                        int32_t halfWidth) {
-  QimiResizeContext* const context = static_cast<QimiResizeContext*>(roundUpTo(64, buffer));
+  QimiResizeContext* const context = static_cast<QimiResizeContext*>(alignUp(buffer, 64));
   context->magic = resizeMagic;
   context->interpolation = interpolation;
   context->halfWidth = halfWidth;
