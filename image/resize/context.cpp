@@ -25,6 +25,7 @@ static int64_t pixelsUnderOne(int64_t length, int64_t count) {
   return length / count + (rest > 1 ? 2 : rest);
 }
 
+// Hosts may compute the sizes of buffers themselves: what these formulas give stays, though less would do.
 static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                           int32_t* initSize) {
   if (!contextSize || !initSize) return qimStsNullPtrErr;

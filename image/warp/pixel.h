@@ -38,7 +38,7 @@ QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   weight[2] = mulAdd(half, t - square, t);
   weight[3] = (square - Real(1)) * sixth;
 }
-// The cubic whose slope at each point is that of the line between its neighbors.
+// The cubic whose slope at each point is that of the line between its neighbours.
 template <class Real, class V>
 QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
   const V half = t * Real(0.5), square = t * half, part = square - half;

@@ -95,7 +95,7 @@ class WarpCopy {
   }
 
  private:
-  // Neighbors lie up to three rows and columns away, and the tile begins somewhere in its pixel.
+  // Neighbours lie up to three rows and columns away, and the tile begins somewhere in its pixel.
   static constexpr int margin = 6;
 
   // An odd number of lines of the cache.
