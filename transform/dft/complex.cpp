@@ -83,11 +83,9 @@ void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* wor
     from.stripStep = to.stripStep = 8 * rest;
     plan.columns<inverse>(from, to, 2, work);
   } else if (rest) {
-    const Strips strip = {reinterpret_cast<char*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
+    const Strips strip = {reinterpret_cast<uint8_t*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
     const auto copyRows = [=](Strips from, Strips to) {
-      for (int64_t row = 0; row < length; row++)
-        copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), 8 * rest,
-                false);
+      for (int64_t row = 0; row < length; row++) copyRun(from.at(row, 0), to.at(row, 0), 8 * rest, false);
     };
     copyRows(src.startingAt(0, strips), strip);
     plan.columns<inverse>(strip, strip, 1, work);

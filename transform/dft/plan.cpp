@@ -186,7 +186,7 @@ template <bool inverse>
 void Plan::columns(Strips src, Strips dst, int64_t count, float* work) const {
   const auto begin = kernelsOf(inverse, first.radix).firstColumns;
   if (passes == 1) return begin(src, dst, count, first);
-  const Strips between = {reinterpret_cast<char*>(work), stripBytes, stripWorkBytes()};
+  const Strips between = {reinterpret_cast<uint8_t*>(work), stripBytes, stripWorkBytes()};
   begin(src, between, count, first);
   const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
     forEachPart(k, [&](const Pass& part, int64_t q) {

@@ -12,7 +12,7 @@ namespace qim::QIM_CLASS {
 // A block of memory that is laid out twice: first without an address, to count its bytes, then in earnest.
 class Memory {
  public:
-  explicit Memory(void* start = nullptr) : start(static_cast<char*>(start)) {}
+  explicit Memory(void* start = nullptr) : start(static_cast<uint8_t*>(start)) {}
   template <class T>
   T* take(int64_t count) {
     const int64_t at = used;
@@ -23,7 +23,7 @@ class Memory {
   int64_t bytes() const { return used; }
 
  private:
-  char* start;
+  uint8_t* start;
   int64_t used = 0;
 };
 
