@@ -24,7 +24,7 @@ StatusCode QIM_BODY(qimiConvFull_32f_C1R)(const float* src1, int32_t src1Step, I
   const bool swapped = first.width < second.width;  // the kernel is the narrower one
   const Operand &source = swapped ? second : first, &kernel = swapped ? first : second;
   const Part all = {0, 0, source.width + kernel.width - 1, source.height + kernel.height - 1};
-  char* const to = reinterpret_cast<char*>(dst);
+  uint8_t* const to = reinterpret_cast<uint8_t*>(dst);
   if (!convolvesDirectly(kernel, all)) return convolveByTransforms(source, kernel, to, dstStep);
   convolve<1>(source, kernel, all, to, dstStep, false);
   return qimStsNoErr;

@@ -1,13 +1,14 @@
 // Convolution from its definition, for images whose pixels are one, three or four floats. Each channel has its own
 // convolution; the last of four (alpha) is left alone.
 #pragma once
+#include "core/round.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
 // One of the two images that are convolved.
 struct Operand {
-  const char* first;
+  const uint8_t* first;
   int64_t step;  // from row to row, in bytes
   int64_t width, height;
 };
@@ -37,7 +38,7 @@ constexpr int ofThree(int k) {
   return (first + k) % 3;
 }
 template <int channels, int v>
-QIM_INLINE inline F32 repeated(const char* pixel) {
+QIM_INLINE inline F32 repeated(const uint8_t* pixel) {
   if constexpr (channels == 1) return broadcast<F32>(load<float>(pixel));
   else if constexpr (channels == 4) return loadBlocks<F32>(pixel, pixel);
   else {
@@ -49,7 +50,7 @@ QIM_INLINE inline F32 repeated(const char* pixel) {
 // Adds what a band of the kernel contributes. The source is read downwards and to the right, the kernel from its last
 // pixel in the band upwards and to the left.
 template <int channels, int band>
-QIM_INLINE inline void addProducts(Block<channels>& block, const char* src, int64_t step, const char* kernel,
+QIM_INLINE inline void addProducts(Block<channels>& block, const uint8_t* src, int64_t step, const uint8_t* kernel,
                                    int64_t kernelStep, int64_t columns) {
   using B = Block<channels>;
   constexpr int patterns = channels == 3 ? 3 : 1;
@@ -73,13 +74,13 @@ QIM_INLINE inline void addProducts(Block<channels>& block, const char* src, int6
 
 // Lets the kernel pass over a block, in bands of equal height but for the last. Its last pixel meets the first of src.
 template <int channels>
-QIM_INLINE inline void pass(Block<channels>& block, const char* src, int64_t step, const Operand& kernel) {
+QIM_INLINE inline void pass(Block<channels>& block, const uint8_t* src, int64_t step, const Operand& kernel) {
   using B = Block<channels>;
   if (kernel.height <= 0) return;
   const int64_t bands = (kernel.height + B::band - 1) / B::band, most = (kernel.height + bands - 1) / bands;
   for (int64_t end = kernel.height; end > 0; end -= most, src += most * step) {
     const int64_t band = min(end, most);
-    const char* const last = kernel.first + (end - 1) * kernel.step + (kernel.width - 1) * B::pixelBytes;
+    const uint8_t* const last = kernel.first + (end - 1) * kernel.step + (kernel.width - 1) * B::pixelBytes;
     unroll<B::band>([&](auto i) QIM_INLINE {
       if (band == i + 1) addProducts<channels, i + 1>(block, src, step, last, kernel.step, kernel.width);
     });
@@ -88,7 +89,7 @@ QIM_INLINE inline void pass(Block<channels>& block, const char* src, int64_t ste
 
 // Stores as many floats of a vector of pixels as there is room for, but no alpha.
 template <int channels>
-QIM_INLINE inline void put(char* to, F32 v, int64_t floats) {
+QIM_INLINE inline void put(uint8_t* to, F32 v, int64_t floats) {
   if constexpr (channels < 4) return storeFirst(to, v, floats);
   F32x4 pixel[sizeof v / 16];
   store(pixel, v);
@@ -97,7 +98,8 @@ QIM_INLINE inline void put(char* to, F32 v, int64_t floats) {
 
 // Stores a block, or adds it to what stands there, as far as there is room.
 template <int channels>
-QIM_INLINE inline void put(Block<channels>& block, char* to, int64_t step, int64_t rows, int64_t floats, bool adding) {
+QIM_INLINE inline void put(Block<channels>& block, uint8_t* to, int64_t step, int64_t rows, int64_t floats,
+                           bool adding) {
   using B = Block<channels>;
   constexpr int n = lanes<F32>;
   if (rows >= B::rows && floats >= B::vectors * n) {
@@ -110,7 +112,7 @@ QIM_INLINE inline void put(Block<channels>& block, char* to, int64_t step, int64
   forEachVector<channels>([&](auto i, auto v) QIM_INLINE { sum[i][v] = block.sum[i][v]; });
   for (int64_t i = 0; i < min(rows, int64_t(B::rows)); i++, to += step)
     for (int64_t v = 0; v < B::vectors && v * n < floats; v++) {
-      char* const at = to + v * sizeof(F32);
+      uint8_t* const at = to + v * sizeof(F32);
       if (adding) sum[i][v] += loadFirst<F32>(at, floats - v * n);
       put<channels>(at, sum[i][v], floats - v * n);
     }
@@ -120,12 +122,12 @@ QIM_INLINE inline void put(Block<channels>& block, char* to, int64_t step, int64
 // must reach to the end of the last blocks. Where it has zeros around, rows and columns of the kernel that meet nothing
 // else for a whole block can be left out, which pays for large kernels.
 template <int channels, bool omitsZeros>
-inline void convolveInside(const char* src, int64_t step, const Part& inZeros, const Operand& kernel, char* dst,
+inline void convolveInside(const uint8_t* src, int64_t step, const Part& inZeros, const Operand& kernel, uint8_t* dst,
                            int64_t dstStep, int64_t width, int64_t height, bool adding) {
   using B = Block<channels>;
   for (int64_t y = 0; y < height; y += B::rows, dst += B::rows * dstStep)
     for (int64_t x = 0; x < width; x += B::columns) {
-      const char* from = src + y * step + x * B::pixelBytes;
+      const uint8_t* from = src + y * step + x * B::pixelBytes;
       Operand taps = kernel;
       if constexpr (omitsZeros) {
         const int64_t left = max(inZeros.x - x - (B::columns - 1), int64_t(0));
@@ -143,19 +145,17 @@ inline void convolveInside(const char* src, int64_t step, const Part& inZeros, c
     }
 }
 
-constexpr int64_t roundUp(int64_t x, int64_t to) { return (x + to - 1) / to * to; }
-
 // Copies a window of the source to rows of whole vectors, with zeros where it reaches beyond an edge.
 template <int channels>
-inline void copyWindow(const Operand& source, Part window, char* dst, int64_t step) {
+inline void copyWindow(const Operand& source, Part window, uint8_t* dst, int64_t step) {
   constexpr int64_t pixel = Block<channels>::pixelBytes, n = lanes<F32>;
   const int64_t begin = max(window.x, int64_t(0)), end = min(window.x + window.width, source.width);
   const int64_t floats = (end - begin) * channels;
   for (int64_t y = window.y; y < window.y + window.height; y++, dst += step) {
     for (int64_t i = 0; i < step; i += sizeof(F32)) store(dst + i, F32{});
     if (floats <= 0 || y < 0 || y >= source.height) continue;
-    const char* const from = source.first + y * source.step + begin * pixel;
-    char* const to = dst + (begin - window.x) * pixel;
+    const uint8_t* const from = source.first + y * source.step + begin * pixel;
+    uint8_t* const to = dst + (begin - window.x) * pixel;
     if (floats < n) storeFirst(to, loadFirst<F32>(from, floats), floats);
     else forEachPiece<n>(floats, [&](int64_t i) { store(to + 4 * i, load<F32>(from + 4 * i)); });
   }
@@ -165,10 +165,10 @@ inline void copyWindow(const Operand& source, Part window, char* dst, int64_t st
 // and columns, so that the copies fit.
 constexpr int64_t mostTaps = 24, windowBytes = 16 << 10;
 template <int channels>
-inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part part, char* dst, int64_t dstStep,
+inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part part, uint8_t* dst, int64_t dstStep,
                            bool adding) {
   using B = Block<channels>;
-  char window[windowBytes];
+  uint8_t window[windowBytes];
   for (int64_t bottom = kernel.height; bottom > 0; bottom -= mostTaps)
     for (int64_t right = kernel.width; right > 0; right -= mostTaps) {
       const int64_t rows = min(bottom, mostTaps), columns = min(right, mostTaps);
@@ -194,7 +194,8 @@ inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part pa
 
 // Stores a part of the full convolution, or adds it to what dst holds.
 template <int channels>
-inline void convolve(const Operand& source, const Operand& kernel, Part part, char* dst, int64_t dstStep, bool adding) {
+inline void convolve(const Operand& source, const Operand& kernel, Part part, uint8_t* dst, int64_t dstStep,
+                     bool adding) {
   using B = Block<channels>;
   if (source.width <= 0 || source.height <= 0 || kernel.height <= 0 || part.width <= 0) return;
   const auto atEdge = [&](int64_t x, int64_t y, int64_t width, int64_t height) {
@@ -221,7 +222,7 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ch
 
 // What convolutions of several channels are put together from. Steps count floats here.
 
-inline const char* bytes(const float* pixels) { return reinterpret_cast<const char*>(pixels); }
+inline const uint8_t* bytes(const float* pixels) { return reinterpret_cast<const uint8_t*>(pixels); }
 
 // Adds the convolution of a row with a row of a kernel. Returns 0, with nothing done, for sources of fewer than four
 // pixels and for three-channel rows that lie between the addresses of floats; else 1.
@@ -230,7 +231,7 @@ inline int64_t convolveRow(const float* src, int32_t width, const float* kernel,
   if (kernelWidth == 0) return 1;
   if (width < 4 || (channels == 3 && uintptr_t(dst) % sizeof(float))) return 0;
   convolve<channels>({bytes(src), 0, width, 1}, {bytes(kernel), 0, kernelWidth, 1},
-                     {0, 0, int64_t(width) + kernelWidth - 1, 1}, reinterpret_cast<char*>(dst), 0, true);
+                     {0, 0, int64_t(width) + kernelWidth - 1, 1}, reinterpret_cast<uint8_t*>(dst), 0, true);
   return 1;
 }
 inline int64_t convFullDirect_32f_C3(const float* srcRow, int32_t srcWidth, const float* kernelRow, int32_t kernelWidth,
@@ -248,10 +249,10 @@ template <int channels>
 inline void gatherRows(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize dstSize,
                        const float* kernel, int32_t kernelStep, int64_t columns, int64_t rows, bool first) {
   constexpr int64_t n = sizeof(float);
-  const char* const topLeft = bytes(kernel) - (rows - 1) * kernelStep * n - (columns - 1) * channels * n;
+  const uint8_t* const topLeft = bytes(kernel) - (rows - 1) * kernelStep * n - (columns - 1) * channels * n;
   convolve<channels>({bytes(src), srcStep * n, dstSize.width + columns - 1, dstSize.height + rows - 1},
                      {topLeft, kernelStep * n, columns, rows}, {columns - 1, rows - 1, dstSize.width, dstSize.height},
-                     reinterpret_cast<char*>(dst), dstStep * n, !first);
+                     reinterpret_cast<uint8_t*>(dst), dstStep * n, !first);
 }
 template <int columns>
 inline void convFullRowsGather_32f_C3(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize dstSize,
@@ -273,7 +274,7 @@ inline void scatterRows(const float* src, int32_t srcStep, ImageSize srcSize, co
   constexpr int64_t n = sizeof(float);
   const Operand source = {bytes(src), srcStep * n, srcSize.width, srcSize.height};
   const int64_t width = srcSize.width + columns - 1, stored = first ? rows : 0;
-  char* const to = reinterpret_cast<char*>(dst);
+  uint8_t* const to = reinterpret_cast<uint8_t*>(dst);
   convolve<channels>(source, {bytes(kernel), kernelStep * n, columns, rows}, {0, 0, width, stored}, to, dstStep * n,
                      false);
   convolve<channels>(source, {bytes(kernel), kernelStep * n, columns, rows},

@@ -3,6 +3,7 @@
 #pragma once
 #include "core/memory.h"
 #include "image/convolution/direct.h"
+#include "signal/multiply.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
@@ -65,7 +66,7 @@ class Convolver {
   // Takes the tables' and the work memory's places in a block, or only counts their bytes.
   void layOut(Memory& memory);
   // Writes the full convolution.
-  void convolve(char* dst, int64_t dstStep);
+  void convolve(uint8_t* dst, int64_t dstStep);
 
  private:
   // Two tiles, one below the other, of which the second may have fewer rows or none.
@@ -75,18 +76,18 @@ class Convolver {
 
   // Eight columns in the plane, or by themselves.
   Strips inPlane(int64_t i) const { return {plane + i * stripBytes, planeStep, 0}; }
-  static Strips alone(Complex32f* strip) { return {reinterpret_cast<char*>(strip), stripBytes, 0}; }
+  static Strips alone(Complex32f* strip) { return {reinterpret_cast<uint8_t*>(strip), stripBytes, 0}; }
 
   void transformKernel();
   void transformRows(const Operand& image, Tiles tiles);
   void multiplyColumns();
-  void putRows(Tiles tiles, char* dst, int64_t dstStep);
+  void putRows(Tiles tiles, uint8_t* dst, int64_t dstStep);
 
   const Operand source, kernel;
   int64_t width, height;  // of the transforms
   ComplexTransform rows, columns;
   int64_t planeStep;
-  char* plane;           // rows of numbers
+  uint8_t* plane;        // rows of numbers
   Complex32f* spectrum;  // the kernel's, by strips of eight columns
   Complex32f* strip;
   float *line, *work;
@@ -97,7 +98,7 @@ inline void Convolver::layOut(Memory& memory) {
   if (height == width) columns = rows;
   else columns.layOut(memory);
   planeStep = width * 8 + stripBytes;  // a strip more: rows share no sets of the cache
-  plane = memory.take<char>(height * planeStep);
+  plane = memory.take<uint8_t>(height * planeStep);
   spectrum = memory.take<Complex32f>(height * width);
   strip = memory.take<Complex32f>(height * stripColumns);
   line = memory.take<float>(2 * width + 2 * lanes<F32>);
@@ -168,7 +169,7 @@ inline void putParts(const float* from, float* re, float* im, int64_t count, boo
 }
 
 // Tiles overlap in the destination. What an earlier one has written is added to, and the rest is stored.
-inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
+inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
   const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
   const int64_t writtenColumns = tiles.x ? kernel.width - 1 : 0;
@@ -185,7 +186,7 @@ inline void Convolver::putRows(Tiles tiles, char* dst, int64_t dstStep) {
   }
 }
 
-inline void Convolver::convolve(char* dst, int64_t dstStep) {
+inline void Convolver::convolve(uint8_t* dst, int64_t dstStep) {
   transformKernel();
   const int64_t across = width - (kernel.width - 1), down = height - (kernel.height - 1);
   for (int64_t y = 0; y < source.height; y += 2 * down)
@@ -199,7 +200,7 @@ inline void Convolver::convolve(char* dst, int64_t dstStep) {
     }
 }
 
-inline StatusCode convolveByTransforms(const Operand& source, const Operand& kernel, char* dst, int64_t dstStep) {
+inline StatusCode convolveByTransforms(const Operand& source, const Operand& kernel, uint8_t* dst, int64_t dstStep) {
   Convolver convolver(source, kernel);
   Memory counted;
   convolver.layOut(counted);

@@ -8,11 +8,9 @@
 // tap of the first sum, the leftmost and topmost one. It may lie at any address, but not overlap the destination.
 #pragma once
 #include "core/vector.h"
+#include "image/layout.h"
 
 namespace qim::QIM_CLASS {
-
-enum Channels { C1, C3, C4, AC4 };  // the last of AC4, alpha, stays as it is
-constexpr int pixelLength[] = {1, 3, 4, 4};
 
 // Integers are added modulo 2^32.
 template <class T>
@@ -56,7 +54,7 @@ inline D divided(Sum sum) {
 }
 
 // dst[i] = value(i). Alphas aren't touched: another thread may be filling them.
-template <Channels layout = C1, class D, class Value>
+template <PixelLayout layout = C1, class D, class Value>
 inline void setElements(D* dst, int64_t count, Value value) {
   if constexpr (layout == AC4) {
     constexpr int64_t length = 64;
@@ -73,11 +71,11 @@ inline void setElements(D* dst, int64_t count, Value value) {
 }
 
 // The taps lie in one row, a pixel apart.
-template <Channels layout, class W, class S>
+template <PixelLayout layout, class W, class S>
 inline auto sumAlong(const S* first) {
   return W::sum([=](int k) { return load<S>(first + k * pixelLength[layout]); });
 }
-template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
+template <PixelLayout layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRow(const S* src, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) { return finish(sumAlong<layout, W>(src + i)); });
 }
@@ -94,7 +92,7 @@ inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
 }
 
 // The taps lie in five rows.
-template <Channels layout, class W, auto finish, class S, class D = decltype(finish(0))>
+template <PixelLayout layout, class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passRows(const S* row0, const S* row1, const S* row2, const S* row3, const S* row4, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
     const S* const rows[] = {row0, row1, row2, row3, row4};
@@ -103,16 +101,16 @@ inline void passRows(const S* row0, const S* row1, const S* row2, const S* row3,
 }
 
 // One row of an image, weighted by each of the three different rows of a symmetric kernel of 5 x 5.
-template <Channels layout, class Outer, class Inner, class Centre, class S, class D>
+template <PixelLayout layout, class Outer, class Inner, class Centre, class S, class D>
 inline void passThree(const S* src, D* outer, D* inner, D* centre, int32_t count) {
-  constexpr Channels buffered = layout == AC4 ? C4 : layout;
+  constexpr PixelLayout buffered = layout == AC4 ? C4 : layout;
   passRow<buffered, Outer, plain<D>>(src, outer, count);
   passRow<buffered, Inner, plain<D>>(src, inner, count);
   passRow<buffered, Centre, plain<D>>(src, centre, count);
 }
 
 // A multiple of the sample in the middle of each window, less the whole window, given as the sums of its columns.
-template <Channels layout, int weight, class W, auto finish, class S, class Column, class D = decltype(finish(0))>
+template <PixelLayout layout, int weight, class W, auto finish, class S, class Column, class D = decltype(finish(0))>
 inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t count) {
   setElements<layout>(dst, count, [=](int64_t i) {
     return finish(weight * SumOf<S>(load<S>(centre + i)) - sumAlong<layout, W>(columns + i));
@@ -166,23 +164,23 @@ constexpr auto fixedCol3SecondDiff_32f = passColumn<SecondDiff3, plain<float>, f
 
 // Derivatives end with a pass along these sums: (columns, dst, count).
 inline uint8_t positive(int32_t difference) { return clamped<uint8_t, int16_t>(int16_t(max(difference, 0))); }
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Diff_16u8u = passRow<layout, Diff3, positive, uint16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Diff_32s16s = passRow<layout, Diff3, clamped<int16_t>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Diff_32f = passRow<layout, Diff3, plain<float>, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Box_16s8u = passRow<layout, Box3, clamped<uint8_t, int16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Box_32s16s = passRow<layout, Box3, clamped<int16_t>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Box_32f = passRow<layout, Box3, plain<float>, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Smooth_16s8u = passRow<layout, Smooth3, clamped<uint8_t, int16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Smooth_32s16s = passRow<layout, Smooth3, clamped<int16_t>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRow3Smooth_32f = passRow<layout, Smooth3, plain<float>, float>;
 constexpr auto fixedRow3Diff_16s = passRow<C1, Diff3, clamped<int16_t>, int16_t>;
 constexpr auto fixedRow3DiffRev_16s = passRow<C1, DiffRev3, clamped<int16_t>, int16_t>;
@@ -194,37 +192,37 @@ constexpr auto fixedRow3SecondDiff_16s = passRow<C1, SecondDiff3, plain<int16_t>
 constexpr auto fixedRow3SecondDiff_32f = passRow<C1, SecondDiff3, plain<float>, float>;
 
 // So do Gauss, after smooth columns, and mean, after box columns.
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss3x3Row_8u = passRow<layout, Smooth3, divided<uint8_t, 16, uint16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss3x3Row_16s = passRow<layout, Smooth3, divided<int16_t, 16, uint32_t, 16 * lifted>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss3x3Row_32f = passRow<layout, Smooth3, divided<float, 16>, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox3x3Row_8u = passRow<layout, Box3, divided<uint8_t, 9, uint16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox3x3Row_16s = passRow<layout, Box3, divided<int16_t, 9, uint32_t, 9 * lifted>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox3x3Row_32f = passRow<layout, Box3, divided<float, 9>, float>;
 
 // High-pass and sharpen, after box columns, take the row in the middle too: (centre, columns, dst, count).
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass3x3Row_8u = passCentre<layout, 9, Box3, clamped<uint8_t, int16_t>, uint8_t, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass3x3Row_16s =
     passCentre<layout, 9, Box3, clamped<int16_t, uint32_t, -9 * lifted>, int16_t, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass3x3Row_32f = passCentre<layout, 9, Box3, plain<float>, float, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass3x3Row_8u16s = passCentre<layout, 9, Box3, plain<int16_t>, uint8_t, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass3x3Row_8s16s = passCentre<layout, 9, Box3, plain<int16_t>, int8_t, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterSharpen3x3Row_8u = passCentre<layout, 17, Box3, divided<uint8_t, 8, uint16_t>, uint8_t, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterSharpen3x3Row_16s =
     passCentre<layout, 17, Box3, divided<int16_t, 8, uint32_t, -9 * lifted>, int16_t, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterSharpen3x3Row_32f = passCentre<layout, 17, Box3, divided<float, 8>, float, float>;
 
 // Mean and high-pass of 5 x 5 are made in the same way. Their columns can also be moved down, from row to row.
@@ -234,17 +232,17 @@ constexpr auto fixedCol5Sum_32f = passColumn<Box5, plain<float>, float>;
 constexpr auto fixedCol5Slide_8u16s = passSlide<uint8_t, uint16_t>;
 constexpr auto fixedCol5Slide_16s32s = passSlide<int16_t, int32_t>;
 constexpr auto fixedCol5Slide_32f = passSlide<float, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox5x5Row_8u = passRow<layout, Box5, divided<uint8_t, 25, uint16_t>, uint16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox5x5Row_16s = passRow<layout, Box5, divided<int16_t, 25>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox5x5Row_32f = passRow<layout, Box5, divided<float, 25>, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass5x5Row_8u = passCentre<layout, 25, Box5, clamped<uint8_t, int16_t>, uint8_t, uint16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass5x5Row_16s = passCentre<layout, 25, Box5, clamped<int16_t>, int16_t, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterHipass5x5Row_32f = passCentre<layout, 25, Box5, plain<float>, float, float>;
 
 // Derivatives of 5 x 5 begin with the rows: (src, dst, count).
@@ -270,43 +268,43 @@ constexpr auto fixedRows5SecondDiff_32f = passRows<C1, SecondDiff5, plain<float>
 using Laplace0 = Weights<-1, -3, -4, -3, -1>;
 using Laplace1 = Weights<-3, 0, 6, 0, -3>;
 using Laplace2 = Weights<-4, 6, 20, 6, -4>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterLaplace5x5Pass_8u16s = passThree<layout, Laplace0, Laplace1, Laplace2, uint8_t, int16_t>;
 constexpr auto filterLaplace5x5Pass_8s16s = passThree<C1, Laplace0, Laplace1, Laplace2, int8_t, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterLaplace5x5Pass_16s32s = passThree<layout, Laplace0, Laplace1, Laplace2, int16_t, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterLaplace5x5Pass_32f = passThree<layout, Laplace0, Laplace1, Laplace2, float, float>;
 using Gauss0 = Weights<2, 7, 12, 7, 2>;
 using Gauss1 = Weights<7, 31, 52, 31, 7>;
 using Gauss2 = Weights<12, 52, 127, 52, 12>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Pass_8u = passThree<layout, Gauss0, Gauss1, Gauss2, uint8_t, uint16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Pass_16s = passThree<layout, Gauss0, Gauss1, Gauss2, int16_t, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Pass_32f = passThree<layout, Gauss0, Gauss1, Gauss2, float, float>;
 
 // They end with a sum too, that of outer, inner, centre, inner and outer of five rows.
 constexpr auto fixedRows5Add_16s = passRows<C1, Box5, plain<int16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRows5Add_16s8u = passRows<layout, Box5, clamped<uint8_t, int16_t>, int16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRows5Add_32s16s = passRows<layout, Box5, clamped<int16_t>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto fixedRows5Add_32f = passRows<layout, Box5, plain<float>, float>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Final_8u = passRows<layout, Box5, divided<uint8_t, 571>, uint16_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Final_16s = passRows<layout, Box5, divided<int16_t, 571>, int32_t>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss5x5Final_32f = passRows<layout, Box5, divided<float, 571>, float>;
 
 // Whole images of 16u: (src, srcStep, dst, dstStep, width, height), with half a window of pixels around the source.
 //
 // filter(src, dst, count) makes a strip of a row, so short that the sums of its columns stay in the first cache.
 constexpr int stripLength = 512;
-template <Channels layout, int taps, class Filter>
+template <PixelLayout layout, int taps, class Filter>
 inline void forEachStrip(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                          int32_t height, Filter filter) {
   constexpr int border = taps / 2;
@@ -317,7 +315,7 @@ inline void forEachStrip(const uint16_t* src, int32_t srcStep, uint16_t* dst, in
              int32_t(min<int64_t>(count - i, stripLength)));
 }
 
-template <Channels layout, class W, int divisor>
+template <PixelLayout layout, class W, int divisor>
 inline void filterImage(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                         int32_t height) {
   constexpr int more = (W::taps - 1) * pixelLength[layout];
@@ -327,14 +325,14 @@ inline void filterImage(const uint16_t* src, int32_t srcStep, uint16_t* dst, int
     passRow<layout, W, divided<uint16_t, divisor>>(columns, dst, count);
   });
 }
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox3x3Image_16u = filterImage<layout, Box3, 9>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterBox5x5Image_16u = filterImage<layout, Box5, 25>;
-template <Channels layout>
+template <PixelLayout layout>
 constexpr auto filterGauss3x3Image_16u = filterImage<layout, Smooth3, 16>;
 
-template <Channels layout>
+template <PixelLayout layout>
 inline void filterGauss5x5Image_16u(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, int32_t width,
                                     int32_t height) {
   constexpr int pixel = pixelLength[layout], more = 4 * pixel;

@@ -41,7 +41,7 @@ struct RealContext : ImageContext {
     columns.layOut(memory);
     workFloats = max(max(rows.workFloats(), columns.columnsWorkFloats()), 2 * edgeFloats() + edges.workFloats());
   }
-  int64_t edgeFloats() const { return (int64_t(size.height) + 15) & -16; }
+  int64_t edgeFloats() const { return roundUp(size.height, 16); }
 };
 
 template <class Context, class Opaque>
@@ -80,11 +80,11 @@ static void scaleRow(const ImageContext& context, float* row, int32_t count) {
   if (context.normalisation.scaled[inverse]) qimsMulC_32f_I(context.normalisation.factor, row, count);
 }
 
-static float* floats(char* p) { return reinterpret_cast<float*>(p); }
-static const float* floats(const char* p) { return reinterpret_cast<const float*>(p); }
+static float* floats(uint8_t* p) { return reinterpret_cast<float*>(p); }
+static const float* floats(const uint8_t* p) { return reinterpret_cast<const float*>(p); }
 
 template <bool inverse>
-static void transformComplex(const ComplexContext& context, const char* src, int64_t srcStep, char* dst,
+static void transformComplex(const ComplexContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
                              int64_t dstStep, float* work) {
   const int32_t width = context.size.width, height = context.size.height;
   for (int64_t y = 0; y < height; y++) {
@@ -99,8 +99,8 @@ static void transformComplex(const ComplexContext& context, const char* src, int
 
 // Rows of real numbers, or of packed spectra, two at a time.
 template <bool inverse>
-static void transformRows(const RealContext& context, const char* src, int64_t srcStep, char* dst, int64_t dstStep,
-                          float* work) {
+static void transformRows(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
+                          int64_t dstStep, float* work) {
   const int32_t width = context.size.width, height = context.size.height;
   for (int64_t y = 0; y < height; y += 2) {
     const float* const from = floats(src + y * srcStep);
@@ -116,8 +116,8 @@ static void transformRows(const RealContext& context, const char* src, int64_t s
 
 // Columns of the packed spectra of rows. The first, and the last of an even width, are real; all others are pairs.
 template <bool inverse>
-static void transformColumns(const RealContext& context, const char* src, int64_t srcStep, char* dst, int64_t dstStep,
-                             float* work) {
+static void transformColumns(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
+                             int64_t dstStep, float* work) {
   const int64_t width = context.size.width, height = context.size.height, last = (width - 1) * sizeof(float);
   float *const first = work, *const second = first + context.edgeFloats(), *const more = second + context.edgeFloats();
   for (int64_t y = 0; y < height; y++) {
@@ -130,17 +130,17 @@ static void transformColumns(const RealContext& context, const char* src, int64_
     store(dst + y * dstStep, first[y]);
     if (width % 2 == 0) store(dst + y * dstStep + last, second[y]);
   }
-  const Strips from = {const_cast<char*>(src) + sizeof(float), srcStep, stripBytes};
+  const Strips from = {const_cast<uint8_t*>(src) + sizeof(float), srcStep, stripBytes};
   const Strips to = {dst + sizeof(float), dstStep, stripBytes};
   if (width > 2) context.columns.columns<inverse>(from, to, (width - 1) / 2, work);
 }
 
-static void transformReal(const RealContext& context, const char* src, int64_t srcStep, char* dst, int64_t dstStep,
-                          float* work) {
+static void transformReal(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
+                          int64_t dstStep, float* work) {
   transformRows<false>(context, src, srcStep, dst, dstStep, work);
   if (context.size.height > 1) transformColumns<false>(context, dst, dstStep, dst, dstStep, work);
 }
-static void invertPacked(const RealContext& context, const char* src, int64_t srcStep, char* dst, int64_t dstStep,
+static void invertPacked(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep,
                          float* work) {
   if (context.size.height == 1) return transformRows<true>(context, src, srcStep, dst, dstStep, work);
   transformColumns<true>(context, src, srcStep, dst, dstStep, work);
@@ -149,7 +149,7 @@ static void invertPacked(const RealContext& context, const char* src, int64_t sr
 
 // Checks the arguments of a transform, finds work memory and runs it.
 template <class Context>
-static StatusCode transformImage(void (*transform)(const Context&, const char*, int64_t, char*, int64_t, float*),
+static StatusCode transformImage(void (*transform)(const Context&, const uint8_t*, int64_t, uint8_t*, int64_t, float*),
                                  ImageContext::Tag tag, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
                                  const void* opaque, uint8_t* buffer) {
   const Context* const context = static_cast<const Context*>(opaque);
@@ -162,8 +162,8 @@ static StatusCode transformImage(void (*transform)(const Context&, const char*, 
   const bool suffices = buffer && needed <= 64 * int64_t(context->size.height);
   const WorkMemory own(suffices ? 0 : needed);
   if (!suffices && !own.start) return qimStsMemAllocErr;
-  void* const work = suffices ? reinterpret_cast<void*>((uintptr_t(buffer) + 63) & -64) : own.start;
-  transform(*context, static_cast<const char*>(src), srcStep, static_cast<char*>(dst), dstStep,
+  void* const work = suffices ? alignUp(buffer, 64) : own.start;
+  transform(*context, static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep,
             static_cast<float*>(work));
   return qimStsNoErr;
 }

@@ -9,8 +9,8 @@ StatusCode QIM_BODY(qimiMulPackConj_32f_C1R)(const float* src1, int32_t src1Step
   if (!src1 || !src2 || !dst) return qimStsNullPtrErr;
   if (src1Step <= 0 || src2Step <= 0 || dstStep <= 0) return qimStsStepErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  multiplyPacked<true>(reinterpret_cast<const char*>(src1), src1Step, reinterpret_cast<const char*>(src2), src2Step,
-                       reinterpret_cast<char*>(dst), dstStep, size);
+  multiplyPacked<true>(reinterpret_cast<const uint8_t*>(src1), src1Step, reinterpret_cast<const uint8_t*>(src2),
+                       src2Step, reinterpret_cast<uint8_t*>(dst), dstStep, size);
   return qimStsNoErr;
 }
 }

@@ -7,8 +7,8 @@ namespace qim::QIM_CLASS {
 // a * b, or a * conj b, number by number. Most numbers lie in their rows. Those of the first column, and of the last
 // one of an even width, stand upright: a real number, then pairs, then for an even height another real number.
 template <bool conjugate>
-inline void multiplyPacked(const char* a, int64_t aStep, const char* b, int64_t bStep, char* dst, int64_t dstStep,
-                           ImageSize size) {
+inline void multiplyPacked(const uint8_t* a, int64_t aStep, const uint8_t* b, int64_t bStep, uint8_t* dst,
+                           int64_t dstStep, ImageSize size) {
   const int64_t last = (size.width - 1) * int64_t(sizeof(float)), edges = size.width % 2 ? 1 : 2;
   float lower[2] = {};  // of pairs that began in the row before, whose factors may be gone by now
   for (int32_t y = 0; y < size.height; y++, a += aStep, b += bStep, dst += dstStep) {
@@ -17,7 +17,7 @@ inline void multiplyPacked(const char* a, int64_t aStep, const char* b, int64_t 
     for (int64_t i = 0, at = 0; i < edges; i++, at = last) {
       edge[i] = lower[i];
       if (!real && y % 2 == 0) continue;
-      const auto number = [=](const char* upper, int64_t step) {
+      const auto number = [=](const uint8_t* upper, int64_t step) {
         return F32x4{load<float>(upper + at), real ? 0 : load<float>(upper + at + step)};
       };
       const F32x4 pair = product<conjugate>(number(a, aStep), number(b, bStep));
@@ -36,8 +36,8 @@ inline StatusCode mulPack_32f(const float* a, int32_t aStep, float* b, int32_t b
   if (!a || !b) return qimStsNullPtrErr;
   if (aStep <= 0 || bStep <= 0) return qimStsStepErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  char* const dst = reinterpret_cast<char*>(b);
-  multiplyPacked<false>(reinterpret_cast<const char*>(a), aStep, dst, bStep, dst, bStep, size);
+  uint8_t* const dst = reinterpret_cast<uint8_t*>(b);
+  multiplyPacked<false>(reinterpret_cast<const uint8_t*>(a), aStep, dst, bStep, dst, bStep, size);
   return qimStsNoErr;
 }
 

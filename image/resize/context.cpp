@@ -3,8 +3,6 @@
 
 namespace qim::QIM_CLASS {
 
-static int64_t padded(int64_t count) { return (count + 31) & ~31; }
-
 static int32_t greatestCommonDivisor(int32_t a, int32_t b) {
   while (b) {
     const int32_t rest = a % b;
@@ -27,6 +25,7 @@ static int64_t pixelsUnderOne(int64_t length, int64_t count) {
   return length / count + (rest > 1 ? 2 : rest);
 }
 
+// Hosts may compute the sizes of buffers themselves: what these formulas give stays, though less would do.
 static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                           int32_t* initSize) {
   if (!contextSize || !initSize) return qimStsNullPtrErr;
@@ -107,7 +106,7 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
 // Writes all but the tables.
 static QimiResizeContext* startContext(void* buffer, ImageSize src, ImageSize dst, int32_t interpolation,
                                        int32_t halfWidth) {
-  QimiResizeContext* const context = static_cast<QimiResizeContext*>(roundUpTo(64, buffer));
+  QimiResizeContext* const context = static_cast<QimiResizeContext*>(alignUp(buffer, 64));
   context->magic = resizeMagic;
   context->interpolation = interpolation;
   context->halfWidth = halfWidth;

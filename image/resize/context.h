@@ -2,7 +2,7 @@
 // where the rows and columns of the destination lie in the source. It stands in the caller's memory, at the first
 // multiple of 64 bytes.
 #pragma once
-#include "core/vector.h"
+#include "core/round.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
@@ -27,12 +27,11 @@ static_assert(sizeof(QimiResizeContext) == 112);
 
 constexpr int32_t resizeMagic = 0x4b617389;
 
-template <class T>
-inline T* roundUpTo(int64_t bytes, T* address) {
-  return reinterpret_cast<T*>((uintptr_t(address) + uintptr_t(bytes - 1)) & -uintptr_t(bytes));
-}
+// The elements that a list takes in a buffer.
+inline int64_t padded(int64_t count) { return roundUp(count, 32); }
+
 inline const QimiResizeContext* contextIn(const void* buffer) {
-  return static_cast<const QimiResizeContext*>(roundUpTo(64, buffer));
+  return static_cast<const QimiResizeContext*>(alignUp(buffer, 64));
 }
 
 // The tables that follow the record. Their addresses in it hold for the buffer that it was made in; a host may have
@@ -48,17 +47,11 @@ struct ResizeTables {
     coefY = reinterpret_cast<float*>(indexX + width);
     coefX = coefY + height;
     if (context->interpolation == resizeInterpCubic) {
-      coefY = roundUpTo(32, coefY);
-      coefX = roundUpTo(32, coefY + 4 * height);
+      coefY = alignUp(coefY, 32);
+      coefX = alignUp(coefY + 4 * height, 32);
     }
   }
 };
-
-// Asks for memory that is soon read or written.
-template <bool written>
-QIM_INLINE inline void fetchLines(const uint8_t* from, const uint8_t* end) {
-  for (; from < end; from += cacheLine) __builtin_prefetch(from, written);
-}
 
 // What a caller gives to all resizing calls.
 struct ResizeCall {

@@ -30,7 +30,7 @@ struct LinearDown {
 // picked out of one window of its row. Elsewhere groups are of one column.
 
 template <class SampleType>
-struct Linear : LinearDown<Vector<float, integerBytes / 4>> {
+struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
   using Sample = SampleType;
   static constexpr int bits = 8 * sizeof(Sample);
   using LinearDown<V>::LinearDown;
@@ -66,7 +66,7 @@ struct Linear : LinearDown<Vector<float, integerBytes / 4>> {
 };
 
 template <>
-struct Linear<float> : LinearDown<F32> {
+struct LinearFilter<float> : LinearDown<F32> {
   using Sample = float;
   using LinearDown<V>::LinearDown;
 
@@ -108,7 +108,7 @@ struct Linear<float> : LinearDown<F32> {
 };
 
 // The four taps of a column are one load.
-struct Cubic {
+struct CubicFilter {
   using Sample = float;
   using V = F32;
   static constexpr int halfWidth = 2, coefs = 4;
@@ -132,7 +132,7 @@ struct Cubic {
   }
 
   V weight[4];
-  explicit Cubic(const float* coef) {
+  explicit CubicFilter(const float* coef) {
     for (int i = 0; i < 4; i++) weight[i] = broadcast<V>(coef[i]);
   }
   QIM_INLINE V down(const V (&row)[4]) const {

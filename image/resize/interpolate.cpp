@@ -32,9 +32,8 @@ class Interpolation {
         columns{tile.columns, tile.columnCoef, nullptr},
         large(tile.isLarge(taps, sampleBytes)) {
     if (tile.width < unit) widen();
-    uint32_t* const places = static_cast<uint32_t*>(roundUpTo(64, call.work));
-    const int64_t padded = (width + 31) & ~31;
-    for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(places + (i + 1) * padded);
+    uint32_t* const places = static_cast<uint32_t*>(alignUp(call.work, 64));
+    for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(places + (i + 1) * padded(width));
     columns.places = places;
     pixels = {readable.clamp(firstTap(0)), readable.clamp(firstTap(width - 1) + taps - 1)};
     for (int together : {8, 4, 1})
@@ -148,10 +147,11 @@ class Interpolation {
     end = min(i + 16, end);
     if (y == tile.height) return end;
     const int64_t first = start(i), last = start(end - 1) + unit - 1;
-    fetchLines<true>(dst + first * sampleBytes, dst + (last + 1) * sampleBytes);
+    prefetchRow(dst + first * sampleBytes, (last + 1 - first) * sampleBytes);
     const int64_t next = rows.clamp(int64_t(tile.rows[y]) + Filter::halfWidth);
+    const int64_t bytes = (int64_t(columns.index[last]) + 1 - columns.index[first]) * sampleBytes;
     for (int64_t row = max(lastRow + 1, next - taps + 1); row <= next; row++)
-      fetchLines<false>(address(row, columns.index[first]), address(row, columns.index[last] + int64_t(1)));
+      prefetchRow(address(row, columns.index[first]), bytes);
     return end;
   }
 
@@ -260,21 +260,21 @@ extern "C" {
 StatusCode QIM_BODY(qimiResizeLinear_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
                                              ImagePoint offset, ImageSize size, int32_t border, const uint8_t*,
                                              const void* context, void* work) {
-  return interpolate<Linear<uint8_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
+  return interpolate<LinearFilter<uint8_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
 StatusCode QIM_BODY(qimiResizeLinear_16u_C1R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
                                               ImagePoint offset, ImageSize size, int32_t border, const uint16_t*,
                                               const void* context, void* work) {
-  return interpolate<Linear<uint16_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
+  return interpolate<LinearFilter<uint16_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
 StatusCode QIM_BODY(qimiResizeLinear_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                               ImagePoint offset, ImageSize size, int32_t border, const float*,
                                               const void* context, void* work) {
-  return interpolate<Linear<float>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
+  return interpolate<LinearFilter<float>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
 StatusCode QIM_BODY(qimiResizeCubic_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                              ImagePoint offset, ImageSize size, int32_t border, const float*,
                                              const void* context, void* work) {
-  return interpolate<Cubic>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
+  return interpolate<CubicFilter>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
 }

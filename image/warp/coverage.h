@@ -1,4 +1,4 @@
-// Which pixels of a region a quadrangle covers: those whose centers lie in it or on its edges.
+// Which pixels of a region a quadrangle covers: those whose centres lie in it or on its edges.
 #pragma once
 #include "image/warp/affine.h"
 
@@ -81,7 +81,7 @@ class Coverage {
   }
 
  private:
-  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's center keeps the pixel
+  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
   struct Edge {
     Point from;
     double slope;

@@ -1,11 +1,11 @@
-// The pixels whose neighborhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
+// The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
 #pragma once
 #include "image/warp/places.h"
 
 namespace qim::QIM_CLASS {
 
-// The interpolations. run(src, step, places, count, dst) fills a row of count pixels, at least a group, whose neighbors
-// lie in the image, up to so many columns after a place's own.
+// The interpolations. run(src, step, places, count, dst) fills a row of count pixels, at least a group, whose
+// neighbours lie in the image, up to so many columns after a place's own.
 template <class T, int channels, WarpInterpolation how, class = void>
 struct WarpGroups;
 
@@ -41,7 +41,7 @@ struct WarpGroups<uint8_t, 1, Linear> {
   static constexpr int after = 1;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     using F = GroupOf<uint8_t>;
-    // All neighbors are fetched before they are computed with: a vector that is loaded long after its lanes were
+    // All neighbours are fetched before they are computed with: a vector that is loaded long after its lanes were
     // stored doesn't wait for them.
     alignas(64) uint32_t neighbors[WarpTile::width];
     const uint8_t* const below = src + step;
@@ -127,7 +127,7 @@ struct WarpGroups<float, 3, Linear> {
   }
 };
 
-// The weights of four neighbors along one axis, a vector of all pixels' for each.
+// The weights of four neighbours along one axis, a vector of all pixels' for each.
 template <WarpInterpolation how, class F>
 QIM_INLINE inline void weightsOf(const float* parts, F (&weights)[4]) {
   if constexpr (how == Cubic) lagrangeWeights<float>(load<F>(parts), weights);
@@ -298,7 +298,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
     const auto single = [&](int64_t k) {
       warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}), dst + k * P::bytes);
     };
-    // What lies between two pixels whose neighborhood is in the image has its own there, too.
+    // What lies between two pixels whose neighbourhood is in the image has its own there, too.
     while (first < end && !inside(first)) single(first++);
     while (first < end && !inside(end - 1)) single(--end);
     const int64_t count = end - first;

@@ -1,5 +1,6 @@
 // One pixel at any point of an image: every type, layout and interpolation.
 #pragma once
+#include "image/layout.h"
 #include "image/warp/affine.h"
 
 namespace qim::QIM_CLASS {
@@ -7,13 +8,11 @@ namespace qim::QIM_CLASS {
 // Interpolations by their place in a table: their number in a call is twice that, but 1 for the first.
 enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
 
-enum PixelLayout { C1, C3, AC4, P3, C4, P4 };  // AC4: the destination's fourth channel, alpha, is left alone
-
 template <class T, PixelLayout layout>
 struct PixelOf {
-  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;  // 0 when its channels lie together
-  static constexpr int channels = layout == C1 || planes ? 1 : layout == C4 ? 4 : 3;  // those written, in each plane
-  static constexpr int bytes = (layout == AC4 ? 4 : channels) * sizeof(T);
+  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;    // 0 when its channels lie together
+  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // those written, in each plane
+  static constexpr int bytes = pixelLength[layout] * sizeof(T);
 };
 
 // The image that is read, or one of its planes.
@@ -39,7 +38,7 @@ QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   weight[2] = mulAdd(half, t - square, t);
   weight[3] = (square - Real(1)) * sixth;
 }
-// The cubic whose slope at each point is that of the line between its neighbors.
+// The cubic whose slope at each point is that of the line between its neighbours.
 template <class Real, class V>
 QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
   const V half = t * Real(0.5), square = t * half, part = square - half;

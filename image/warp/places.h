@@ -8,7 +8,7 @@ namespace qim::QIM_CLASS {
 // after the point: all pixels of a row are exactly as far apart, in whatever groups they are done.
 class WarpTrack {
  public:
-  // Pixels from least to greatest have their neighborhood in the image. A step beyond all images could lead around
+  // Pixels from least to greatest have their neighbourhood in the image. A step beyond all images could lead around
   // the numbers and back into them.
   WarpTrack(double step, int64_t least, int64_t greatest)
       : step(fabs(step) < 1 << 23 ? uint64_t(lrint(step * one)) : 0),

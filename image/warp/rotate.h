@@ -14,7 +14,7 @@ inline double withinATurn(double angle) {
 // The rotation by such an angle, counter-clockwise on the screen, and a shift after it. Right angles are free of
 // rounding.
 inline AffineCoeffs rotation(double turn, double xShift, double yShift) {
-  const double radians = turn / 180 * 3.141592653589793;
+  const double radians = turn / 180 * M_PI;
   const double c = turn == 90 || turn == 270 ? 0 : cos(radians), s = turn == 180 ? 0 : sin(radians);
   return {c, s, xShift, -s, c, yShift};
 }

@@ -63,9 +63,9 @@ class WarpAhead {
     for (int k = outline.count * i / WarpTile::height; k < end; k++) {
       if (uint64_t(row + k) > uint64_t(tile.image.lastY)) continue;
       const uint8_t* const from = place + (row + k) * tile.image.step;
-      for (int x = outline.first[k]; x <= outline.last[k]; x += 64) __builtin_prefetch(from + x);
+      prefetchRow(from + outline.first[k], outline.last[k] + 1 - outline.first[k]);
     }
-    for (int x = 0; x < WarpTile::width * pixelBytes; x += 64) __builtin_prefetch(dst + x, 1);
+    prefetchRow(dst, WarpTile::width * pixelBytes);
   }
 
  private:
@@ -95,7 +95,7 @@ class WarpCopy {
   }
 
  private:
-  // Neighbors lie up to three rows and columns away, and the tile begins somewhere in its pixel.
+  // Neighbours lie up to three rows and columns away, and the tile begins somewhere in its pixel.
   static constexpr int margin = 6;
 
   // An odd number of lines of the cache.

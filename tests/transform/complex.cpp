@@ -51,7 +51,7 @@ TEST(ComplexTransform, Columns) {
       const Built<ComplexTransform> transform(n);
       const GuardedWork work(transform->columnsWorkFloats());
       using Columns = const Image<Complex32f>&;
-      const auto strips = [](Columns image) { return Strips{image.data<char>(), image.step(), stripBytes}; };
+      const auto strips = [](Columns image) { return Strips{image.data<uint8_t>(), image.step(), stripBytes}; };
       for (const Layout& layout : {Layout{0, false, 0, false}, Layout{12, false, 4, true}}) {
         expectTransform({width, n}, layout, false, -1, [&](Columns src, Columns dst) {
           transform->columns<false>(strips(src), strips(dst), width, work);

@@ -10,7 +10,7 @@ QIM_INLINE inline void firstColumns(Radix radix, Strips src, Strips dst, int64_t
   const int64_t step = pass.apart * src.rowStep;
   const bool rowsHavePages = src.rowStep / 4096 != 0;  // The processor doesn't foresee the next row.
   for (int64_t p = 0; p < pass.apart; p++) {
-    char *from = src.at(p, 0), *to = dst.at(pass.place[p], 0);
+    uint8_t *from = src.at(p, 0), *to = dst.at(pass.place[p], 0);
     for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep) {
       for (int j = 0; rowsHavePages && j < radix; j++) __builtin_prefetch(from + j * step + src.rowStep);
       for (int x = 0; x < stripBytes; x += sizeof(F32))
@@ -28,7 +28,7 @@ QIM_INLINE inline void nextColumns(Radix radix, Strips src, Strips dst, int64_t 
     for (int64_t q = 0; q < pass.count; q++) {
       const int64_t vector = q / numbers, within = q - min(vector * numbers, pass.count - numbers);
       const float* w = pass.angles + vector * (2 * radix - 2) * lanes<F32> + 2 * within;
-      char *from = src.at(b + q, 0), *to = dst.at(b + q, 0);
+      uint8_t *from = src.at(b + q, 0), *to = dst.at(b + q, 0);
       for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)
         for (int x = 0; x < stripBytes; x += sizeof(F32)) {
           asm("" : "+r"(w));  // else the compiler keeps the address of every angle on the stack

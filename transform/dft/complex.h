@@ -1,7 +1,7 @@
 // The discrete Fourier transform of complex numbers, of any length, along a line and down the columns of an image.
 // Nothing is scaled.
 #pragma once
-#include "signal/multiply.h"
+#include "signal/complex.h"
 #include "transform/dft/plan.h"
 
 namespace qim::QIM_CLASS {
@@ -34,7 +34,7 @@ class ComplexTransform {
 
  private:
   int64_t chirpFloats() const { return 2 * plan.size(); }
-  int64_t lineFloats() const { return (2 * length + 15) & -16; }
+  int64_t lineFloats() const { return roundUp(2 * length, 16); }
 
   template <bool inverse>
   void chirp(const float* src, float* dst, float* work) const;
@@ -46,96 +46,5 @@ class ComplexTransform {
   Plan plan;  // of the length, or of the longer one that a chirp takes
   const Complex32f *turns, *filter;
 };
-
-inline void ComplexTransform::choose(int64_t n) {
-  const auto hasSmallFactors = [](int64_t m) {
-    for (int factor : {2, 3, 5, 7})
-      while (m % factor == 0) m /= factor;
-    return m == 1;
-  };
-  length = n;
-  chirps = !plan.choose(n);
-  if (!chirps) return;
-  int64_t m = (2 * n + 14) & -16;  // for a convolution of n numbers with 2 * n - 1
-  while (!hasSmallFactors(m)) m += 16;
-  plan.choose(m);
-}
-
-inline void ComplexTransform::layOut(Memory& memory) {
-  plan.layOut(memory);
-  if (!chirps) return;
-  const int64_t m = plan.size();
-  Complex32f* const turn = memory.take<Complex32f>(length);
-  Complex32f* const spectrum = memory.take<Complex32f>(m);
-  float* const work = memory.take<float>(plan.workFloats());
-  turns = turn;
-  filter = spectrum;
-  if (memory.counts()) return;
-  memset(spectrum, 0, size_t(m) * sizeof *spectrum);
-  for (int64_t k = 0, square = 0; k < length; k++) {  // k * k modulo 2 * length
-    const double angle = M_PI * double(square) / double(length);
-    const float re = float(cos(angle)), im = float(sin(angle));
-    turn[k] = {re, -im};
-    spectrum[k] = spectrum[k ? m - k : 0] = {re / float(m), im / float(m)};
-    square = (square + 2 * k + 1) % (2 * length);
-  }
-  float* const line = reinterpret_cast<float*>(spectrum);
-  plan.line<false>(line, line, work);
-}
-
-// The sum of x[n] exp(-2 pi i n k / N) is a convolution, since 2 n k = n^2 + k^2 - (k - n)^2.
-template <bool inverse>
-inline void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
-  const int64_t m = plan.size();
-  Complex32f* const x = reinterpret_cast<Complex32f*>(work);
-  float* const more = work + 2 * m;
-  multiplyComplex<inverse>(reinterpret_cast<const Complex32f*>(src), turns, x, length);
-  memset(static_cast<void*>(x + length), 0, size_t(m - length) * sizeof *x);
-  plan.line<false>(work, work, more);
-  multiplyComplex<inverse>(x, filter, x, m);
-  plan.line<true>(work, work, more);
-  multiplyComplex<inverse>(x, turns, reinterpret_cast<Complex32f*>(dst), length);
-}
-
-template <bool inverse>
-inline void ComplexTransform::chirpColumns(Strips src, Strips dst, int64_t count, float* work) const {
-  const int64_t lineFloats = this->lineFloats();
-  float* const more = work + stripColumns * lineFloats;
-  for (int64_t i = 0; count > 0; i++, count -= stripColumns) {
-    const int64_t here = min(count, int64_t(stripColumns));
-    for (int64_t row = 0; row < length; row++)
-      for (int64_t x = 0; x < here; x++) memcpy(work + x * lineFloats + 2 * row, src.at(row, i) + 8 * x, 8);
-    for (int64_t x = 0; x < here; x++) chirp<inverse>(work + x * lineFloats, work + x * lineFloats, more);
-    for (int64_t row = 0; row < length; row++)
-      for (int64_t x = 0; x < here; x++) memcpy(dst.at(row, i) + 8 * x, work + x * lineFloats + 2 * row, 8);
-  }
-}
-
-template <bool inverse>
-inline void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* work) const {
-  if (chirps) return chirpColumns<inverse>(src, dst, count, work);
-  const int64_t strips = count / stripColumns, rest = count % stripColumns, most = plan.strips();
-  // What fills no strip goes into one that overlaps the strip before: both are read before either is written. Where
-  // that can't be, it goes by way of work memory.
-  const bool overlaps = rest && strips && !plan.isOnePass();
-  const int64_t alone = strips - overlaps;
-  for (int64_t i = 0; i < alone; i += most)
-    plan.columns<inverse>(src.startingAt(0, i), dst.startingAt(0, i), min(most, alone - i), work);
-  if (overlaps) {
-    Strips from = src.startingAt(0, alone), to = dst.startingAt(0, alone);
-    from.stripStep = to.stripStep = 8 * rest;
-    plan.columns<inverse>(from, to, 2, work);
-  } else if (rest) {
-    const Strips strip = {reinterpret_cast<char*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
-    const auto copyRows = [=](Strips from, Strips to) {
-      for (int64_t row = 0; row < length; row++)
-        copyRun(reinterpret_cast<uint8_t*>(from.at(row, 0)), reinterpret_cast<uint8_t*>(to.at(row, 0)), 8 * rest,
-                false);
-    };
-    copyRows(src.startingAt(0, strips), strip);
-    plan.columns<inverse>(strip, strip, 1, work);
-    copyRows(strip, dst.startingAt(0, strips));
-  }
-}
 
 }  // namespace qim::QIM_CLASS

@@ -2,6 +2,7 @@
 // that are named by length (dft.h) and by order (fft.h). Once built, a context is only read.
 #pragma once
 #include "core/memory.h"
+#include "signal/multiply.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
@@ -40,11 +41,6 @@ using QimsFFTContext_C_32fc = Context<ComplexTransform, 4, 28>;
 using QimsFFTContext_R_32f = Context<RealTransform, 6, 29>;
 using QimsDFTContext_C_32fc = Context<ComplexTransform, 13, 28>;
 using QimsDFTContext_R_32f = Context<RealTransform, 15, 29>;
-
-template <class T>
-inline T* roundUp(T* pointer) {
-  return reinterpret_cast<T*>((uintptr_t(pointer) + 63) & -64);
-}
 
 inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }  // for callers' unaligned memory
 
@@ -104,7 +100,7 @@ inline StatusCode run(const void* src, void* dst, const C* context, uint8_t* buf
   }
   float* const to = static_cast<float*>(dst);
   context->transform.template line<inverse>(static_cast<const float*>(src), to,
-                                            reinterpret_cast<float*>(roundUp(buffer)));
+                                            reinterpret_cast<float*>(alignUp(buffer, 64)));
   if (context->normalisation.scaled[inverse])
     qimsMulC_32f_I(context->normalisation.factor, to, int32_t(C::floats * context->length));
   return qimStsNoErr;

@@ -29,9 +29,9 @@ struct Pass {
 
 // Neighbouring strips of an image or of work memory, whose rows and strips are so many bytes apart.
 struct Strips {
-  char* first;
+  uint8_t* first;
   int64_t rowStep, stripStep;
-  QIM_INLINE char* at(int64_t row, int64_t strip) const { return first + row * rowStep + strip * stripStep; }
+  QIM_INLINE uint8_t* at(int64_t row, int64_t strip) const { return first + row * rowStep + strip * stripStep; }
   Strips startingAt(int64_t row, int64_t strip) const { return {at(row, strip), rowStep, stripStep}; }
 };
 constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache

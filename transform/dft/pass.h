@@ -1,5 +1,4 @@
-// A transform of n = r0 * r1 * … numbers is a pass for each factor. The first transforms columns of r0 numbers, n / r0
-// apart, and writes each as a row; every later pass joins r rows of s numbers to one of r * s.
+// The passes of which a transform is made (plan.h tells how), along a line.
 #pragma once
 #include "transform/dft/kernels.h"
 #include "transform/dft/short.h"

@@ -4,6 +4,7 @@
 #pragma once
 #include <math.h>
 
+#include "core/round.h"
 #include "transform/dft/kernels.h"
 
 namespace qim::QIM_CLASS {
@@ -11,18 +12,18 @@ namespace qim::QIM_CLASS {
 // A block of memory that is laid out twice: first without an address, to count its bytes, then in earnest.
 class Memory {
  public:
-  explicit Memory(void* start = nullptr) : start(static_cast<char*>(start)) {}
+  explicit Memory(void* start = nullptr) : start(static_cast<uint8_t*>(start)) {}
   template <class T>
   T* take(int64_t count) {
     const int64_t at = used;
-    used += (count * int64_t(sizeof(T)) + 63) & -64;
+    used += roundUp(count * int64_t(sizeof(T)), 64);
     return start ? reinterpret_cast<T*>(start + at) : nullptr;
   }
   bool counts() const { return !start; }
   int64_t bytes() const { return used; }
 
  private:
-  char* start;
+  uint8_t* start;
   int64_t used = 0;
 };
 
@@ -79,7 +80,7 @@ class Plan {
   // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the
   // cache follow each other there.
   template <class Run>
-  void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
+  __attribute__((noinline)) void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
     if (count <= mostCached) {
       for (int k = 1; k <= last; k++) run(k, at, count);
     } else {
@@ -99,206 +100,5 @@ class Plan {
   Pass pass[mostPasses];           // from number 1 on
   const float* turns[mostPasses];  // for long rows, how far each part is turned on from the first; else null
 };
-
-inline bool isPrime(int n) {
-  for (int i = 2; i * i <= n; i++)
-    if (n % i == 0) return false;
-  return true;
-}
-
-// What a pass costs, in nanoseconds on the processor at hand: each call, and each transform of a vector of columns.
-// Classes and processors differ in the unit rather than in what is cheaper.
-inline float costOfPass(int radix, int64_t n, int64_t rowLength) {
-  constexpr float call = 6,
-                  first[] = {0, 0, .3f, 1, .2f, 1.5f, 1.4f, 3.3f, 1, 5.2f, 3.4f, 9.8f, 2.9f, 14.2f, 7.3f, 10.6f, 7.4f},
-                  next[] = {0,     0,    .8f,   1.6f,  2.3f,  3.8f,  4.4f,  6.3f, 6.3f,
-                            10.6f, 9.9f, 15.3f, 11.4f, 22.7f, 16.9f, 19.8f, 19};
-  const int64_t row = rowLength > 1 ? rowLength : n / radix;
-  const float vectors = float(row < numbers ? (row + 1) / 2 : (row + numbers - 1) / numbers) * float(n / (radix * row));
-  if (radix > mostFixedRadix) return call + vectors * float(radix) * (0.5f + 0.1f * float(radix));
-  return call + vectors * (rowLength > 1 ? next : first)[radix];
-}
-
-// Tries all passes for what is left of the length, the later ones in falling order.
-inline void Plan::chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least) {
-  if (cost >= least) return;
-  if (rest == 1) {
-    least = cost;
-    passes = count;
-    first.radix = tried[0];
-    for (int k = 1; k < count; k++) pass[k].radix = tried[k];
-    return;
-  }
-  if (count == mostPasses) return;
-  const int most = count == 0 ? mostFirstRadix : count == 1 ? mostRadix : tried[count - 1];
-  for (int r = most; r >= (count ? 2 : numbers); r--)
-    if (rest % r == 0 && (r <= mostFixedRadix || isPrime(r))) {
-      tried[count] = r;
-      chooseNext(rest / r, count + 1, tried, cost + costOfPass(r, length, length / rest), least);
-    }
-}
-
-inline bool Plan::choose(int64_t n) {
-  length = n;
-  passes = 0;
-  if (n <= mostFixedRadix) {
-    first.radix = int(n);
-    passes = 1;
-  } else if (isFixed()) {
-    const FixedLine& line = fixedLine();
-    first.radix = line.radix[0];
-    for (passes = 1; passes < 4 && line.radix[passes]; passes++) pass[passes].radix = line.radix[passes];
-  } else {
-    int tried[mostPasses];
-    float least = __builtin_inff();
-    chooseNext(n, 0, tried, 0, least);
-  }
-  int64_t joined = first.radix;
-  for (int k = 1; k < passes; joined *= pass[k++].radix) pass[k].rowLength = pass[k].count = joined;
-  return passes > 0;
-}
-
-// The column that the first pass turns into the given row: its digits, with the radices as bases, are reversed.
-inline int32_t Plan::columnOf(int64_t row) const {
-  int64_t column = 0;
-  for (int k = 1; k < passes; row /= pass[k++].radix) column = column * pass[k].radix + row % pass[k].radix;
-  return int32_t(column);
-}
-
-// The cosines and sines that dftOfPrime reads.
-inline const float* layOutRoots(int radix, Memory& memory) {
-  const int pairs = radix > mostFixedRadix ? radix / 2 : 0;
-  float* const roots = memory.take<float>(2 * pairs * pairs);
-  for (int i = 0; i < pairs * pairs && roots; i++) {
-    const double angle = 2 * M_PI * ((i / pairs + 1) * (i % pairs + 1) % radix) / radix;
-    roots[2 * i] = float(cos(angle));
-    roots[2 * i + 1] = float(sin(angle));
-  }
-  return roots;
-}
-
-inline void Plan::layOutFirst(Memory& memory) {
-  const int64_t columns = length / first.radix;
-  const int piece = columns == 1 ? 1 : columns < numbers ? 2 : numbers;
-  int32_t* const place = memory.take<int32_t>(columns);
-  int32_t* order = memory.take<int32_t>((columns + piece - 1) / piece);
-  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, memory)};
-  for (int64_t row = 0; row < columns && place; row++) {
-    const int32_t column = columnOf(row);
-    place[column] = int32_t(row * first.radix);
-    // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take three
-    // times as long here.
-    if (column % stripColumns == 0)
-      for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
-        *order++ = int32_t(x + piece <= columns ? x : columns - piece);
-  }
-  first.end = order;
-}
-
-// Of long rows only the first part has its angles, and every part knows how far it is turned on from there. The whole
-// table would be twice as large as the numbers themselves, and take as long to read.
-constexpr int64_t longRow = 4096, partLength = 64;
-
-inline void Plan::layOutNext(int k, Memory& memory) {
-  Pass& p = pass[k];
-  const int radix = p.radix;
-  const bool inParts = p.rowLength > longRow && inPlace(k) && radix <= mostFixedRadix;
-  if (inParts) p.count = partLength;
-  const int64_t pieces = (p.count + numbers - 1) / numbers, parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
-  const int pieceFloats = (radix - 1) * 2 * lanes<F32>, partFloats = (radix - 1) * 4;
-  float* const angles = memory.take<float>(pieces * pieceFloats);
-  float* const turn = memory.take<float>(parts * partFloats);
-  p.angles = angles;
-  p.roots = layOutRoots(radix, memory);
-  turns[k] = inParts ? turn : nullptr;
-  if (memory.counts()) return;
-  const double angle = 2 * M_PI / double(p.rowLength * radix);
-  for (int64_t i = 0; i < pieces; i++)
-    for (int l = 0; l < numbers; l++)
-      storeMultiples(angles + i * pieceFloats + 2 * l, lanes<F32>, radix,
-                     angle * double(min(i * numbers, p.count - numbers) + l));
-  for (int64_t i = 0; i < parts; i++) storeMultiples(turn + i * partFloats, 2, radix, angle * double(i * partLength));
-}
-
-inline void Plan::layOut(Memory& memory) {
-  layOutFirst(memory);
-  for (int k = 1; k < passes; k++) layOutNext(k, memory);
-}
-
-template <class Join>
-inline void Plan::forEachPart(int k, Join join) const {
-  if (!turns[k]) return join(pass[k], 0);
-  alignas(64) float angles[(mostFixedRadix - 1) * 4 * partLength];
-  Pass part = pass[k];
-  part.angles = angles;
-  const float* turn = turns[k];
-  for (int64_t q = 0; q < part.rowLength; q += partLength, turn += 4 * (part.radix - 1)) {
-    part.count = min(partLength, part.rowLength - q);
-    const float* from = pass[k].angles;
-    float* to = angles;
-    for (int64_t i = 0; i < part.count; i += numbers)
-      for (int j = 0; j < part.radix - 1; j++, from += 2 * lanes<F32>, to += 2 * lanes<F32>) {
-        const F32 c = load<F32>(from), s = load<F32>(from + lanes<F32>);
-        const F32 cosine = loadRepeated<F32>(turn + 4 * j), sine = loadRepeated<F32>(turn + 4 * j + 2);
-        store(to, mulSubFrom(s, sine, c * cosine));
-        store(to + lanes<F32>, mulAdd(c, sine, s * cosine));
-      }
-    join(part, q);
-  }
-}
-
-template <bool inverse>
-inline void Plan::line(const float* src, float* dst, float* work) const {
-  if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, first, pass + 1);
-  const auto begin = kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < numbers ? 1 : 2];
-  if (passes == 1) return begin(src, dst, first);
-  if (passes == 2) {  // short ones, a quarter faster without all that follows
-    float* const between = src != dst && inPlace(1) ? dst : work;
-    begin(src, between, first);
-    return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
-  }
-
-  // Where each pass writes, so that the last one ends in dst. Passes that can't work in place go to and fro.
-  float* to[mostPasses];
-  const auto other = [=](float* place) { return place == dst ? work : dst; };
-  to[passes - 1] = dst;
-  for (int k = passes - 1; k > 0; k--) to[k - 1] = inPlace(k) ? to[k] : other(to[k]);
-  if (src == dst && to[0] == dst) {  // The first pass can't. So another one goes to and fro, too, or src is copied.
-    int k = passes - 1;
-    while (k > 0 && !inPlace(k)) k--;
-    if (k == 0) {
-      memcpy(work, src, size_t(length) * 8);
-      src = work;
-    }
-    while (k > 0) k--, to[k] = other(to[k]);
-  }
-  begin(src, to[0], first);
-  follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
-    forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
-    });
-  });
-}
-
-template <bool inverse>
-inline void Plan::columns(Strips src, Strips dst, int64_t count, float* work) const {
-  const auto begin = kernelsOf(inverse, first.radix).firstColumns;
-  if (passes == 1) return begin(src, dst, count, first);
-  const Strips between = {reinterpret_cast<char*>(work), stripBytes, stripWorkBytes()};
-  begin(src, between, count, first);
-  const auto join = [&](int k, Strips from, Strips to, int64_t strips, int64_t rows) {
-    forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).nextColumns(from.startingAt(q, 0), to.startingAt(q, 0), strips, rows, part);
-    });
-  };
-  const int last = passes - 1;
-  for (int64_t i = 0; i < count; i++)
-    for (int64_t at = 0; at < length; at += pass[last].rowLength)
-      follow(last - 1, at, pass[last].rowLength, 512, [&](int k, int64_t row, int64_t rows) {
-        const Strips here = {between.at(row, i), stripBytes, 0};
-        join(k, here, here, 1, rows);
-      });
-  join(last, between, dst, count, length);
-}
 
 }  // namespace qim::QIM_CLASS

@@ -1,5 +1,5 @@
-// Fourier transforms of 2^order numbers, as those in dft.h, with contexts that may also lie in the caller's memory. There
-// they stay where they were built.
+// Fourier transforms of 2^order numbers, as those in dft.h, with contexts that may also lie in the caller's memory.
+// There they stay where they were built.
 #pragma once
 #include "transform/dft/context.h"
 
@@ -30,7 +30,7 @@ inline StatusCode initFft(C** context, int32_t order, int32_t flag, int32_t hint
   if (!context) return qimStsNullPtrErr;
   if (order < 0 || order > C::mostOrder) return qimStsFftOrderErr;
   if (!memory) return qimStsNullPtrErr;
-  C* const place = reinterpret_cast<C*>(roundUp(memory));
+  C* const place = reinterpret_cast<C*>(alignUp(memory, 64));
   const int64_t length = int64_t(1) << order;
   Normalisation normalisation;
   place->id = 0;

@@ -41,7 +41,7 @@ static T rounded(double sum, int divisor) {
 }
 
 // Compares filter(src, srcStep, dst, dstStep, size) with the plain sum over every pixel's window.
-template <Channels layout, class S, class D, class Filter>
+template <PixelLayout layout, class S, class D, class Filter>
 static void sumsWindows(const Kernel& kernel, int divisor, const std::vector<int>& widths, Filter filter) {
   constexpr int channels = pixelLength[layout];
   const int more = int(kernel.size()) - 1;
@@ -111,7 +111,7 @@ static void filterRow(void (*first)(const S*, B*, B*, B*, int32_t),
   last(rows[0][0].data(), rows[1][1].data(), rows[2][2].data(), rows[3][1].data(), rows[4][0].data(), dst, count);
 }
 
-template <Channels layout, class S, class... Buffers, class... Arguments>
+template <PixelLayout layout, class S, class... Buffers, class... Arguments>
 static void passesFilter(const Kernel& kernel, int divisor, void (*first)(const S*, Buffers...),
                          void (*last)(Arguments...)) {
   using D = std::remove_pointer_t<std::tuple_element_t<sizeof...(Arguments) - 2, std::tuple<Arguments...>>>;
@@ -124,8 +124,8 @@ static void passesFilter(const Kernel& kernel, int divisor, void (*first)(const 
                             });
 }
 
-template <Channels layout>
-using Constant = std::integral_constant<Channels, layout>;
+template <PixelLayout layout>
+using Constant = std::integral_constant<PixelLayout, layout>;
 template <class Test>
 static void inEveryLayout(Test test) {
   test(Constant<C1>());
@@ -136,7 +136,7 @@ static void inEveryLayout(Test test) {
 
 TEST(FixedFilter, DerivativesOf3x3) {
   inEveryLayout([](auto layout) {
-    constexpr Channels c = layout;
+    constexpr PixelLayout c = layout;
     passesFilter<c>(product(box3, leftLessRight3), 1, fixedCol3Box_8u16s, fixedRow3Diff_16u8u<c>);
     passesFilter<c>(product(lowerLessUpper3, box3), 1, fixedCol3Diff_8u16s, fixedRow3Box_16s8u<c>);
     passesFilter<c>(product(lowerLessUpper3, smooth3), 1, fixedCol3Diff_8u16s, fixedRow3Smooth_16s8u<c>);
@@ -164,7 +164,7 @@ TEST(FixedFilter, GaussMeanHighPassAndSharpenOf3x3) {
   const Kernel gauss = product(smooth3, smooth3), mean = product(box3, box3), highPass = lessWindow(9, 3),
                sharpen = lessWindow(17, 3);
   inEveryLayout([&](auto layout) {
-    constexpr Channels c = layout;
+    constexpr PixelLayout c = layout;
     passesFilter<c>(gauss, 16, fixedCol3Smooth_8u16s, filterGauss3x3Row_8u<c>);
     passesFilter<c>(gauss, 16, fixedCol3Smooth_16s32s, filterGauss3x3Row_16s<c>);
     passesFilter<c>(gauss, 16, fixedCol3Smooth_32f, filterGauss3x3Row_32f<c>);
@@ -197,7 +197,7 @@ TEST(FixedFilter, DerivativesOf5x5) {
 TEST(FixedFilter, GaussLaplaceMeanAndHighPassOf5x5) {
   const Kernel mean = product(box5, box5), highPass = lessWindow(25, 5);
   inEveryLayout([&](auto layout) {
-    constexpr Channels c = layout;
+    constexpr PixelLayout c = layout;
     passesFilter<c>(gauss5, 571, filterGauss5x5Pass_8u<c>, filterGauss5x5Final_8u<c>);
     passesFilter<c>(gauss5, 571, filterGauss5x5Pass_16s<c>, filterGauss5x5Final_16s<c>);
     passesFilter<c>(gauss5, 571, filterGauss5x5Pass_32f<c>, filterGauss5x5Final_32f<c>);
@@ -216,7 +216,7 @@ TEST(FixedFilter, GaussLaplaceMeanAndHighPassOf5x5) {
 
 TEST(FixedFilter, WholeImages) {
   inEveryLayout([](auto layout) {
-    constexpr Channels c = layout;
+    constexpr PixelLayout c = layout;
     const auto filters = [](const Kernel& kernel, int divisor, auto filter) {
       sumsWindows<c, uint16_t, uint16_t>(
           kernel, divisor, {1, 2, 3, 9, 64, 600},

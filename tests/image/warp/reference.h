@@ -10,7 +10,7 @@
 
 namespace qim::QIM_CLASS {
 
-// A pixel's value at a point: the sum over its neighbors, each with its share along both axes.
+// A pixel's value at a point: the sum over its neighbours, each with its share along both axes.
 template <class Sample>
 double valueAt(Point at, ImageSize size, int interpolation, Sample sample) {
   struct Share {
@@ -81,7 +81,7 @@ struct Warp {
   Quadrangle within = {};  // another limit of the pixels that are read, when its corners run clockwise
 };
 
-// Lets call(WarpImages) warp images of noise. The pixels whose centers the source's region covers must have their
+// Lets call(WarpImages) warp images of noise. The pixels whose centres the source's region covers must have their
 // values, and every other byte must be as before.
 template <class T, PixelLayout layout>
 void expectWarp(const Warp& warp, const Layout& where, const std::function<StatusCode(WarpImages)>& call) {

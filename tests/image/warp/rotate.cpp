@@ -21,11 +21,11 @@ static void expectRotation(Rotate<T> function, Warp warp, const Layout& where, d
   }
 }
 
-// Turns about a center that leaves the shift in the middle of the destination.
+// Turns about a centre that leaves the shift in the middle of the destination.
 static StatusCode rotateByShift_32f_C1R(const float* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion,
                                         float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xShift,
                                         double yShift, int32_t interpolation) {
-  // The center c of a rotation R about it has the shift c - R c.
+  // The centre c of a rotation R about it has the shift c - R c.
   const AffineCoeffs r = rotatedBack(angle, {0, 0}).inverse();
   const Point center = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
   return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, center.x, center.y,
@@ -46,8 +46,7 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -133, {60, 20}},
       {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},           // the region ends with the image
       {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},    // several tiles
-      {{1024, 90}, {300, 0, 250, 90}, {140, 270}, {0, 0, 140, 270}, 80, {-50, 545}},  // rows fall into one place of a
-                                                                                      // cache
+      {{1024, 90}, {300, 0, 250, 90}, {140, 270}, {0, 0, 140, 270}, 80, {-50, 545}},  // tiles copied first
       {{300, 9}, {0, 0, 300, 9}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},
       {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 200, {5.25, 3}},
       {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},

@@ -107,7 +107,7 @@ TEST(Warp, RoundsByItsRules) {
   EXPECT_EQ((pixelAt<uint8_t, C1, Cubic>({1.75, 1.75}, 4, steep)), 7);
   const std::vector<uint8_t> rough = {191, 241, 35, 85, 52, 115, 178, 241, 169, 245, 65, 141, 30, 119, 208, 41};
   EXPECT_EQ((pixelAt<uint8_t, C4, Cubic>({1.25, 1.75}, 4, rough)), 187);
-  // The smoother cubic: to even where all neighbors lie in the image, up at its border, and always up in k3.
+  // The smoother cubic: to even where all neighbours lie in the image, up at its border, and always up in k3.
   const std::vector<uint8_t> hill = {0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0};
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 1}, 4, hill)), level == SSE3 ? 5 : 4);
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 0}, 4, {9, 0, 0, 0})), 5);
