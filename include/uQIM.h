@@ -394,7 +394,7 @@ StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int3
 /* ---- Signals --------------------------------------------------------------------------------- */
 
 /* The sum of a vector. In double precision, unless the hint is preferSpeed: then in single precision within blocks. */
-StatusCode qimsSum_32f(const float* src, int32_t len, float* sum, QimsHint hint);
+StatusCode qimsSum_32f(const float* src, int32_t length, float* sum, QimsHint hint);
 
 /* Which elements a threshold changes: those below the level, or those above it. */
 typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
@@ -403,7 +403,7 @@ typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
  * Raises the elements below the level to it (relationLess), or lowers those above it (relationGreater). A NaN becomes
  * the level on processors without AVX, and stays on those with it.
  */
-StatusCode qimsThreshold_32f_I(float* srcDst, int32_t len, float level, ThresholdRelation relation);
+StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float level, ThresholdRelation relation);
 
 /* ---- JPEG ------------------------------------------------------------------------------------ */
 
