@@ -8,8 +8,7 @@ namespace qim::QIM_CLASS {
 template <class T>
 inline void addLevel(const uint8_t* src, ptrdiff_t srcStep, T* dst, ptrdiff_t dstStep, ImageSize size, int level) {
   for (int64_t y = 0; y < size.height; y++)
-    for (int64_t x = 0; x < size.width; x++)
-      store(reinterpret_cast<uint8_t*>(dst) + y * dstStep + x * 2, T(src[y * srcStep + x] + level));
+    for (int64_t x = 0; x < size.width; x++) store(rowAt(dst, y, dstStep) + x, T(src[y * srcStep + x] + level));
 }
 inline void levelShiftVec_8u16s(const uint8_t* src, int16_t* dst, int32_t length) {
   addLevel(src, 0, dst, 0, {length, 1}, -128);
@@ -31,7 +30,7 @@ inline void addLevelClamp(const int16_t* src, ptrdiff_t srcStep, uint8_t* dst, p
                           int level, uint8_t low, uint8_t high) {
   for (int64_t y = 0; y < size.height; y++)
     for (int64_t x = 0; x < size.width; x++) {
-      const int sample = load<int16_t>(reinterpret_cast<const uint8_t*>(src) + y * srcStep + x * 2) + level;
+      const int sample = load<int16_t>(rowAt(src, y, srcStep) + x) + level;
       dst[y * dstStep + x] = uint8_t(min(max(sample, int(low)), int(high)));
     }
 }

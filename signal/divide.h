@@ -44,9 +44,9 @@ inline Real nonZero(Real divisor) {
 
 // dst[i] = quotient(src[i], i). Returns whether an element of src is zero.
 template <class S, class T, class Quotient>
-inline int32_t divideEach(const S* src, T* dst, int32_t len, Quotient quotient) {
+inline int32_t divideEach(const S* src, T* dst, int32_t length, Quotient quotient) {
   Element<Bits<Vector<S, 2>>> zeros = 0;  // as wide as the elements, for the compiler's vectors
-  for (int64_t i = 0; i < len; i++) {
+  for (int64_t i = 0; i < length; i++) {
     const S x = load<S>(src + i);
     zeros |= x == 0;
     store(dst + i, quotient(x, i));
@@ -56,58 +56,58 @@ inline int32_t divideEach(const S* src, T* dst, int32_t len, Quotient quotient) 
 
 // Integers: dividend / divisor * 2^-scaleFactor. A zero divisor gives 0 for 0, else the limit on the dividend's side.
 template <class Real, class D, class N, class T>
-inline int32_t divScaled(const D* divisors, const N* dividends, T* dst, int32_t len, int32_t scaleFactor) {
+inline int32_t divScaled(const D* divisors, const N* dividends, T* dst, int32_t length, int32_t scaleFactor) {
   const Scaling<T, Real> scaled(scaleFactor);
-  return divideEach(divisors, dst, len, [=](D divisor, int64_t i) {
+  return divideEach(divisors, dst, length, [=](D divisor, int64_t i) {
     return scaled(Real(load<N>(dividends + i)) / nonZero(Real(divisor)));
   });
 }
-inline int32_t divScaled_32s(const int32_t* divisors, const int32_t* dividends, int32_t* dst, int32_t len,
+inline int32_t divScaled_32s(const int32_t* divisors, const int32_t* dividends, int32_t* dst, int32_t length,
                              int32_t scaleFactor) {
-  return divScaled<double>(divisors, dividends, dst, len, scaleFactor);
+  return divScaled<double>(divisors, dividends, dst, length, scaleFactor);
 }
-inline int32_t divScaled_32s16s(const int16_t* divisors, const int32_t* dividends, int16_t* dst, int32_t len,
+inline int32_t divScaled_32s16s(const int16_t* divisors, const int32_t* dividends, int16_t* dst, int32_t length,
                                 int32_t scaleFactor) {
-  return divScaled<double>(divisors, dividends, dst, len, scaleFactor);
+  return divScaled<double>(divisors, dividends, dst, length, scaleFactor);
 }
-inline int32_t divScaled_16s(const int16_t* divisors, const int16_t* dividends, int16_t* dst, int32_t len,
+inline int32_t divScaled_16s(const int16_t* divisors, const int16_t* dividends, int16_t* dst, int32_t length,
                              int32_t scaleFactor) {
   // Scaled up further, quotients lie so close to a half that single precision can't tell them apart.
-  if (scaleFactor < -8) return divScaled<double>(divisors, dividends, dst, len, scaleFactor);
-  return divScaled<float>(divisors, dividends, dst, len, scaleFactor);
+  if (scaleFactor < -8) return divScaled<double>(divisors, dividends, dst, length, scaleFactor);
+  return divScaled<float>(divisors, dividends, dst, length, scaleFactor);
 }
-inline int32_t divScaled_8u(const uint8_t* divisors, const uint8_t* dividends, uint8_t* dst, int32_t len,
+inline int32_t divScaled_8u(const uint8_t* divisors, const uint8_t* dividends, uint8_t* dst, int32_t length,
                             int32_t scaleFactor) {
-  return divScaled<float>(divisors, dividends, dst, len, scaleFactor);
+  return divScaled<float>(divisors, dividends, dst, length, scaleFactor);
 }
 
 // Integers by a constant other than 0. Halves fall where the product with the rounded reciprocal does.
 template <class T>
-inline void divCScaled(const T* src, T constant, T* dst, int32_t len, int32_t scaleFactor) {
+inline void divCScaled(const T* src, T constant, T* dst, int32_t length, int32_t scaleFactor) {
   const Scaling<T, float> scaled(scaleFactor);
   const float reciprocal = 1 / float(constant);
-  divideEach(src, dst, len, [=](T x, int64_t) { return scaled(x * reciprocal); });
+  divideEach(src, dst, length, [=](T x, int64_t) { return scaled(x * reciprocal); });
 }
-inline void divCScaled_16s(const int16_t* src, int16_t constant, int16_t* dst, int32_t len, int32_t scaleFactor) {
-  divCScaled(src, constant, dst, len, scaleFactor);
+inline void divCScaled_16s(const int16_t* src, int16_t constant, int16_t* dst, int32_t length, int32_t scaleFactor) {
+  divCScaled(src, constant, dst, length, scaleFactor);
 }
-inline void divCScaled_8u(const uint8_t* src, uint8_t constant, uint8_t* dst, int32_t len, int32_t scaleFactor) {
-  divCScaled(src, constant, dst, len, scaleFactor);
+inline void divCScaled_8u(const uint8_t* src, uint8_t constant, uint8_t* dst, int32_t length, int32_t scaleFactor) {
+  divCScaled(src, constant, dst, length, scaleFactor);
 }
 
 // A constant by integers. A zero gives 65535, but all is 0 where the constant is.
-inline int32_t divCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t len) {
+inline int32_t divCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t length) {
   const uint16_t ofZero = constant ? 65535 : 0;
-  return divideEach(src, dst, len,
+  return divideEach(src, dst, length,
                     [=](uint16_t x, int64_t) { return x ? roundTo<uint16_t>(constant / float(x)) : ofZero; });
 }
-inline StatusCode qimsDivCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t len) {
+inline StatusCode qimsDivCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t length) {
   if (!src || !dst) return qimStsNullPtrErr;
-  if (len <= 0) return qimStsSizeErr;
-  return divCRev_16u(src, constant, dst, len) ? qimStsDivByZero : qimStsNoErr;
+  if (length <= 0) return qimStsSizeErr;
+  return divCRev_16u(src, constant, dst, length) ? qimStsDivByZero : qimStsNoErr;
 }
-inline StatusCode qimsDivCRev_16u_I(uint16_t constant, uint16_t* srcDst, int32_t len) {
-  return qimsDivCRev_16u(srcDst, constant, srcDst, len);
+inline StatusCode qimsDivCRev_16u_I(uint16_t constant, uint16_t* srcDst, int32_t length) {
+  return qimsDivCRev_16u(srcDst, constant, srcDst, length);
 }
 
 // Floats. A zero divisor of either sign counts as +0: infinity with the dividend's sign, or NaN for 0 and NaN.
@@ -116,18 +116,18 @@ inline T unsignedZero(T x) {
   return x == 0 ? 0 : x;
 }
 template <class T>
-inline int32_t divFloats(const T* divisors, const T* dividends, T* dst, int32_t len) {
-  return divideEach(divisors, dst, len, [=](T x, int64_t i) { return load<T>(dividends + i) / unsignedZero(x); });
+inline int32_t divFloats(const T* divisors, const T* dividends, T* dst, int32_t length) {
+  return divideEach(divisors, dst, length, [=](T x, int64_t i) { return load<T>(dividends + i) / unsignedZero(x); });
 }
-inline int32_t div_32f(const float* divisors, const float* dividends, float* dst, int32_t len) {
-  return divFloats(divisors, dividends, dst, len);
+inline int32_t div_32f(const float* divisors, const float* dividends, float* dst, int32_t length) {
+  return divFloats(divisors, dividends, dst, length);
 }
-inline int32_t div_64f(const double* divisors, const double* dividends, double* dst, int32_t len) {
-  return divFloats(divisors, dividends, dst, len);
+inline int32_t div_64f(const double* divisors, const double* dividends, double* dst, int32_t length) {
+  return divFloats(divisors, dividends, dst, length);
 }
-inline int32_t divCRev_32f(const float* src, const float* constant, float* dst, int32_t len) {
+inline int32_t divCRev_32f(const float* src, const float* constant, float* dst, int32_t length) {
   const float dividend = load<float>(constant);
-  return divideEach(src, dst, len, [=](float x, int64_t) { return dividend / unsignedZero(x); });
+  return divideEach(src, dst, length, [=](float x, int64_t) { return dividend / unsignedZero(x); });
 }
 
 // Complex numbers: the dividend times the conjugate of the divisor, over the divisor's squared modulus.
@@ -136,11 +136,11 @@ inline Complex64f timesConjugate(Complex64f a, Complex64f b, double factor) {
 }
 
 // Of integers, a zero divisor gives 0.
-inline int32_t divScaled_16sc(const Complex16s* divisors, const Complex16s* dividends, Complex16s* dst, int32_t len,
+inline int32_t divScaled_16sc(const Complex16s* divisors, const Complex16s* dividends, Complex16s* dst, int32_t length,
                               int32_t scaleFactor) {
   const Scaling<int16_t, double> scaled(scaleFactor);
   int32_t zeros = 0;
-  for (int64_t i = 0; i < len; i++) {
+  for (int64_t i = 0; i < length; i++) {
     const Complex64f divisor = wide(load<Complex16s>(divisors + i));
     const double modulus = squaredModulus(divisor);
     zeros |= modulus == 0;
@@ -149,12 +149,12 @@ inline int32_t divScaled_16sc(const Complex16s* divisors, const Complex16s* divi
   }
   return zeros;
 }
-inline void divCScaled_16sc(const Complex16s* src, Complex16s constant, Complex16s* dst, int32_t len,
+inline void divCScaled_16sc(const Complex16s* src, Complex16s constant, Complex16s* dst, int32_t length,
                             int32_t scaleFactor) {
   const Scaling<int16_t, double> scaled(scaleFactor);
   const Complex64f divisor = wide(constant);
   const double reciprocal = 1 / squaredModulus(divisor);
-  for (int64_t i = 0; i < len; i++) {
+  for (int64_t i = 0; i < length; i++) {
     const Complex64f quotient = timesConjugate(wide(load<Complex16s>(src + i)), divisor, reciprocal);
     store(dst + i, Complex16s{scaled(quotient.re), scaled(quotient.im)});
   }
@@ -162,9 +162,10 @@ inline void divCScaled_16sc(const Complex16s* src, Complex16s constant, Complex1
 
 // Of floats, a divisor whose squared modulus is zero in the vector's precision gives NaN in both parts.
 template <class T>
-inline int32_t divComplexFloats(const Complex<T>* divisors, const Complex<T>* dividends, Complex<T>* dst, int32_t len) {
+inline int32_t divComplexFloats(const Complex<T>* divisors, const Complex<T>* dividends, Complex<T>* dst,
+                                int32_t length) {
   int32_t zeros = 0;
-  for (int64_t i = 0; i < len; i++) {
+  for (int64_t i = 0; i < length; i++) {
     const Complex64f divisor = wide(load<Complex<T>>(divisors + i));
     const double modulus = squaredModulus(divisor);
     const bool zero = T(modulus) == 0;
@@ -175,11 +176,11 @@ inline int32_t divComplexFloats(const Complex<T>* divisors, const Complex<T>* di
   }
   return zeros;
 }
-inline int32_t div_32fc(const Complex32f* divisors, const Complex32f* dividends, Complex32f* dst, int32_t len) {
-  return divComplexFloats(divisors, dividends, dst, len);
+inline int32_t div_32fc(const Complex32f* divisors, const Complex32f* dividends, Complex32f* dst, int32_t length) {
+  return divComplexFloats(divisors, dividends, dst, length);
 }
-inline int32_t div_64fc(const Complex64f* divisors, const Complex64f* dividends, Complex64f* dst, int32_t len) {
-  return divComplexFloats(divisors, dividends, dst, len);
+inline int32_t div_64fc(const Complex64f* divisors, const Complex64f* dividends, Complex64f* dst, int32_t length) {
+  return divComplexFloats(divisors, dividends, dst, length);
 }
 
 }  // namespace qim::QIM_CLASS

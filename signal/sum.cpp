@@ -2,9 +2,9 @@
 
 using namespace qim::QIM_CLASS;
 
-extern "C" StatusCode QIM_BODY(qimsSum_32f)(const float* src, int32_t len, float* sum, QimsHint hint) {
+extern "C" StatusCode QIM_BODY(qimsSum_32f)(const float* src, int32_t length, float* sum, QimsHint hint) {
   if (!src || !sum) return qimStsNullPtrErr;
-  if (len <= 0) return qimStsSizeErr;
-  store(sum, float(hint == preferSpeed ? sumFast_32f(src, len) : sumAccurate_32f(src, len)));
+  if (length <= 0) return qimStsSizeErr;
+  store(sum, float(hint == preferSpeed ? sumFast_32f(src, length) : sumAccurate_32f(src, length)));
   return qimStsNoErr;
 }

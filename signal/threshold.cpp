@@ -13,11 +13,11 @@ static void clampInPlace(float* x, int64_t length, float limit, bool greater) {
 
 using namespace qim::QIM_CLASS;
 
-extern "C" StatusCode QIM_BODY(qimsThreshold_32f_I)(float* srcDst, int32_t len, float limit,
+extern "C" StatusCode QIM_BODY(qimsThreshold_32f_I)(float* srcDst, int32_t length, float limit,
                                                     ThresholdRelation relation) {
   if (!srcDst) return qimStsNullPtrErr;
-  if (len <= 0) return qimStsSizeErr;
+  if (length <= 0) return qimStsSizeErr;
   if (relation != relationLess && relation != relationGreater) return qimStsBadArgErr;
-  clampInPlace(srcDst, len, limit, relation == relationGreater);
+  clampInPlace(srcDst, length, limit, relation == relationGreater);
   return qimStsNoErr;
 }

@@ -67,7 +67,8 @@ inline void copySelected(const uint8_t* src, int64_t srcPitch, uint8_t* dst, int
   if (streaming) fence();
 }
 
-// Masked rows bypass the caches, but for those of the smallest pixels.
+// Masked rows bypass the caches, but for those of the smallest pixels. They do so by groups: whole lines, as writeRun()
+// has them, may hold pixels that aren't selected.
 template <class T, int channels>
 inline void copyRowMasked(const void* src, void* dst, int64_t width, const uint8_t* mask) {
   constexpr int pixelBytes = channels * sizeof(T);

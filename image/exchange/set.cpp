@@ -35,7 +35,7 @@ StatusCode QIM_BODY(qimiSet_16u_C4CR)(uint16_t value, uint16_t* dst, int32_t dst
   if (!dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   for (int64_t y = 0; y < size.height; y++) {
-    auto* const row = reinterpret_cast<Unaligned<uint16_t>*>(reinterpret_cast<uint8_t*>(dst) + y * dstStep);
+    Unaligned<uint16_t>* const row = rowAt(dst, y, dstStep);
 #pragma GCC unroll 4
     for (int64_t x = 0; x < size.width; x++) row[4 * x] = value;
   }

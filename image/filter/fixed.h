@@ -70,11 +70,6 @@ inline void setElements(D* dst, int64_t count, Value value) {
   }
 }
 
-template <class T>
-inline T* below(T* row, int64_t rows, int32_t step) {
-  return reinterpret_cast<T*>(uintptr_t(row) + rows * step);
-}
-
 // The taps lie in one row, a pixel apart.
 template <PixelLayout layout, class W, class S>
 inline auto sumAlong(const S* first) {
@@ -89,7 +84,7 @@ inline void passRow(const S* src, D* dst, int32_t count) {
 template <class W, auto finish, class S, class D = decltype(finish(0))>
 inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
   setElements(dst, count, [=](int64_t i) {
-    const auto tap = [=](int k) { return load<S>(below(src, k, srcStep) + i); };
+    const auto tap = [=](int k) { return load<S>(rowAt(src, k, srcStep) + i); };
     return finish(W::sum(tap));
   });
   if (std::is_same_v<D, float>)  // zeros for whoever reads four at a time
@@ -127,7 +122,7 @@ inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t c
 template <class S, class D>
 inline void passSlide(const S* src, D* sums, int32_t count, int32_t srcStep) {
   setElements(sums, count, [=](int64_t i) {
-    const SumOf<D> leaving = load<S>(src + i), entering = load<S>(below(src, 5, srcStep) + i);
+    const SumOf<D> leaving = load<S>(src + i), entering = load<S>(rowAt(src, 5, srcStep) + i);
     return D(sums[i] - leaving + entering);
   });
 }
@@ -316,7 +311,7 @@ inline void forEachStrip(const uint16_t* src, int32_t srcStep, uint16_t* dst, in
   const int64_t count = int64_t(width) * pixelLength[layout];
   for (int64_t y = 0; y < height; y++)
     for (int64_t i = 0; i < count; i += stripLength)
-      filter(below(src - border * pixelLength[layout], y - border, srcStep) + i, below(dst, y, dstStep) + i,
+      filter(rowAt(src - border * pixelLength[layout], y - border, srcStep) + i, rowAt(dst, y, dstStep) + i,
              int32_t(min<int64_t>(count - i, stripLength)));
 }
 

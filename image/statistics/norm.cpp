@@ -3,16 +3,12 @@
 
 namespace qim::QIM_CLASS {
 
-static const float* rowOf(const float* image, ptrdiff_t step, int64_t y) {
-  return reinterpret_cast<const float*>(reinterpret_cast<const uint8_t*>(image) + y * step);
-}
-
 template <bool accurate>
 static double normDiffL1(const float* src1, ptrdiff_t step1, const float* src2, ptrdiff_t step2, ImageSize size) {
   double norm = 0;
   for (int64_t y = 0; y < size.height; y++) {
-    const float *a = rowOf(src1, step1, y), *nextA = rowOf(src1, step1, y + 1);
-    const float *b = rowOf(src2, step2, y), *nextB = rowOf(src2, step2, y + 1);
+    const float *a = rowAt(src1, y, step1), *nextA = rowAt(src1, y + 1, step1);
+    const float *b = rowAt(src2, y, step2), *nextB = rowAt(src2, y + 1, step2);
     const auto difference = [=](auto at) { return magnitude(at(a, nextA) - at(b, nextB)); };
     norm += total(accurate ? sumAccurate(size.width, difference) : sumFast(size.width, difference));
   }

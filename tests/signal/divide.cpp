@@ -47,7 +47,7 @@ template <class D, class N, class T>
 static void dividesIntegers(int32_t (*divide)(const D*, const N*, T*, int32_t, int32_t)) {
   for (int32_t scaleFactor : {0, 2, -3, 32, -2000})
     followsFormula<D, N, T>(
-        [=](const D* by, const N* src, T* dst, int32_t len) { return divide(by, src, dst, len, scaleFactor); },
+        [=](const D* by, const N* src, T* dst, int32_t length) { return divide(by, src, dst, length, scaleFactor); },
         [=](D d, N n) { return rounded<T>(d ? std::ldexp((long double)n / d, -scaleFactor) : n * 1e10L); });
 }
 
@@ -63,10 +63,10 @@ static void dividesByConstant(void (*divide)(const T*, T, T*, int32_t, int32_t),
   for (int32_t scaleFactor : {0, -20}) {
     const float factor = std::ldexp(1.f, -scaleFactor) / constant;
     followsFormula<T, T, T>(
-        [=](const T* by, const T* src, T* dst, int32_t len) {
-          divide(src, constant, dst, len, scaleFactor);
+        [=](const T* by, const T* src, T* dst, int32_t length) {
+          divide(src, constant, dst, length, scaleFactor);
           bool zero = false;
-          for (int32_t i = 0; i < len; i++) zero |= load<T>(by + i) == 0;
+          for (int32_t i = 0; i < length; i++) zero |= load<T>(by + i) == 0;
           return zero;
         },
         [=](T, T n) { return rounded<T>(n * factor); });
@@ -135,7 +135,7 @@ TEST(Divide, ComplexIntegers) {
 TEST(Divide, AConstantByIntegers) {
   for (uint16_t constant : {0, 1, 32768, 65535})
     followsFormula<uint16_t, uint16_t, uint16_t>(
-        [=](auto by, auto, auto dst, int32_t len) { return qimsDivCRev_16u(by, constant, dst, len); },
+        [=](auto by, auto, auto dst, int32_t length) { return qimsDivCRev_16u(by, constant, dst, length); },
         [=](uint16_t d, uint16_t) { return constant ? rounded<uint16_t>(d ? constant / (long double)d : 65535) : 0; });
 
   std::vector<uint16_t> table(256), expected = {65535};
@@ -171,7 +171,7 @@ TEST(Divide, Floats) {
   dividesFloats(div_64f);
   const float constant = -2;
   followsFormula<float, float, float>(
-      [=](auto by, auto, auto dst, int32_t len) { return divCRev_32f(by, &constant, dst, len); },
+      [=](auto by, auto, auto dst, int32_t length) { return divCRev_32f(by, &constant, dst, length); },
       [=](float d, float) { return d == 0 ? -INFINITY : constant / d; });
 }
 

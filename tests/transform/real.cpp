@@ -32,13 +32,19 @@ TEST(RealTransform, LinesAndPairsOfLines) {
       for (int i = 0; i < n; i++) result.set(i, 0, result.get(i, 0) / float(n));
       EXPECT_TRUE(near(result, example.line, 2e-6));
     };
-    Image<float> to = a.spectrum, back = a.line;
+    // A place for the result: the same bytes around other numbers.
+    const auto unwritten = [n](Image<float> image) {
+      for (int i = 0; i < n; i++) image.set(i, 0, NAN);
+      return image;
+    };
+    Image<float> to = unwritten(a.spectrum), back = unwritten(a.line);
     transform->line<false>(a.line.data<float>(), to.data<float>(), work);
     EXPECT_TRUE(near(to, a.spectrum, a.allowed));
     transform->line<true>(a.spectrum.data<float>(), back.data<float>(), work);
     expectBack(back, a);
 
-    Image<float> lineA = a.line, lineB = b.line, spectrumA = a.spectrum, spectrumB = b.spectrum;
+    Image<float> lineA = unwritten(a.line), lineB = unwritten(b.line);
+    Image<float> spectrumA = unwritten(a.spectrum), spectrumB = unwritten(b.spectrum);
     transform->two<false>(a.line.data<float>(), b.line.data<float>(), spectrumA.data<float>(), spectrumB.data<float>(),
                           work);
     EXPECT_TRUE(near(spectrumA, a.spectrum, a.allowed));

@@ -86,7 +86,7 @@ static void filterRow(void (*first)(const S*, B*, int32_t, int32_t),
                       int32_t count, int border, int channels) {
   std::vector<B> columns(count + 2 * border * channels + 3);
   first(src, columns.data(), count + 2 * border * channels, step);
-  last(below(src + border * channels, border, step), reinterpret_cast<const Columns*>(columns.data()), dst, count);
+  last(rowAt(src + border * channels, border, step), reinterpret_cast<const Columns*>(columns.data()), dst, count);
 }
 template <class S, class B, class D>
 static void filterRow(void (*first)(const S*, B*, int32_t),
@@ -95,7 +95,7 @@ static void filterRow(void (*first)(const S*, B*, int32_t),
   std::vector<B> rows[5];
   for (int y = 0; y < 5; y++) {
     rows[y].resize(count);
-    first(below(src, y, step), rows[y].data(), count);
+    first(rowAt(src, y, step), rows[y].data(), count);
   }
   last(rows[0].data(), rows[1].data(), rows[2].data(), rows[3].data(), rows[4].data(), dst, count);
 }
@@ -106,7 +106,7 @@ static void filterRow(void (*first)(const S*, B*, B*, B*, int32_t),
   std::vector<B> rows[5][3];
   for (int y = 0; y < 5; y++) {
     for (auto& row : rows[y]) row.resize(count);
-    first(below(src, y, step), rows[y][0].data(), rows[y][1].data(), rows[y][2].data(), count);
+    first(rowAt(src, y, step), rows[y][0].data(), rows[y][1].data(), rows[y][2].data(), count);
   }
   last(rows[0][0].data(), rows[1][1].data(), rows[2][2].data(), rows[3][1].data(), rows[4][0].data(), dst, count);
 }
@@ -119,7 +119,7 @@ static void passesFilter(const Kernel& kernel, int divisor, void (*first)(const 
   sumsWindows<layout, S, D>(kernel, divisor, {1, 2, 5, 16, 33, 100},
                             [&](const S* src, int32_t srcStep, D* dst, int32_t dstStep, ImageSize size) {
                               for (int y = 0; y < size.height; y++)
-                                filterRow(first, last, below(src, y, srcStep), srcStep, below(dst, y, dstStep),
+                                filterRow(first, last, rowAt(src, y, srcStep), srcStep, rowAt(dst, y, dstStep),
                                           size.width * channels, int(kernel.size()) / 2, channels);
                             });
 }
@@ -222,7 +222,7 @@ TEST(FixedFilter, WholeImages) {
           kernel, divisor, {1, 2, 3, 9, 64, 600},
           [&](const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size) {
             const int border = int(kernel.size()) / 2;
-            filter(below(src + border * pixelLength[c], border, srcStep), srcStep, dst, dstStep, size.width,
+            filter(rowAt(src + border * pixelLength[c], border, srcStep), srcStep, dst, dstStep, size.width,
                    size.height);
           });
     };
