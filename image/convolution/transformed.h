@@ -118,7 +118,8 @@ inline void joinParts(const float* re, const float* im, float* to, int64_t count
 
 // Fills the plane with the transforms of two rows at a time, and with zeros below.
 inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
-  const auto rowAt = [&](int64_t y) { return reinterpret_cast<const float*>(image.first + y * image.step) + tiles.x; };
+  const float* const src = reinterpret_cast<const float*>(image.first) + tiles.x;
+  const auto row = [&](int64_t y) { return rowAt(src, tiles.y + y, image.step); };
   memset(line, 0, size_t(width) * 8);
   for (int64_t y = 0; y < height; y++) {
     float* const to = reinterpret_cast<float*>(plane + y * planeStep);
@@ -126,9 +127,9 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
       memset(to, 0, size_t(width) * 8);
       continue;
     }
-    if (y + 1 < tiles.first) prefetchRow(rowAt(tiles.y + y + 1), tiles.width * 4);
-    if (y + 1 < tiles.second) prefetchRow(rowAt(tiles.y + tiles.first + y + 1), tiles.width * 4);
-    joinParts(rowAt(tiles.y + y), y < tiles.second ? rowAt(tiles.y + tiles.first + y) : nullptr, line, tiles.width);
+    if (y + 1 < tiles.first) prefetchRow(row(y + 1), tiles.width * 4);
+    if (y + 1 < tiles.second) prefetchRow(row(tiles.first + y + 1), tiles.width * 4);
+    joinParts(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
     rows.line<false>(line, to, work);
   }
 }
@@ -173,13 +174,13 @@ inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
   const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
   const int64_t writtenColumns = tiles.x ? kernel.width - 1 : 0;
-  const auto rowAt = [&](int64_t y) { return reinterpret_cast<float*>(dst + y * dstStep) + tiles.x; };
+  float* const to = reinterpret_cast<float*>(dst) + tiles.x;
   for (int64_t i = 0; i < tiles.first + kernel.height - 1; i++) {
     rows.line<true>(reinterpret_cast<float*>(plane + i * planeStep), line, work);
     const int64_t y = tiles.y + i, below = y + tiles.first;
     const bool hasSecond = tiles.second && i < tiles.second + kernel.height - 1;
     const bool written = y < writtenRows || (tiles.second && i >= tiles.first), writtenBelow = below < writtenRows;
-    float *const first = rowAt(y), *const second = hasSecond ? rowAt(below) : nullptr;
+    float *const first = rowAt(to, y, dstStep), *const second = hasSecond ? rowAt(to, below, dstStep) : nullptr;
     putParts(line, first, second, writtenColumns, true, true);
     putParts(line + 2 * writtenColumns, first + writtenColumns, second ? second + writtenColumns : nullptr,
              count - writtenColumns, written, writtenBelow);

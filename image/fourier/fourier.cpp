@@ -80,34 +80,36 @@ static void scaleRow(const ImageContext& context, float* row, int32_t count) {
   if (context.normalisation.scaled[inverse]) qimsMulC_32f_I(context.normalisation.factor, row, count);
 }
 
-static float* floats(uint8_t* p) { return reinterpret_cast<float*>(p); }
-static const float* floats(const uint8_t* p) { return reinterpret_cast<const float*>(p); }
+// Columns of complex numbers, of which the first begins at x.
+static Strips columnsFrom(const float* x, int64_t step) {
+  return {reinterpret_cast<uint8_t*>(const_cast<float*>(x)), step, stripBytes};
+}
 
 template <bool inverse>
-static void transformComplex(const ComplexContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
+static void transformComplex(const ComplexContext& context, const float* src, int64_t srcStep, float* dst,
                              int64_t dstStep, float* work) {
   const int32_t width = context.size.width, height = context.size.height;
   for (int64_t y = 0; y < height; y++) {
-    if (y + 1 < height) prefetchRow(src + (y + 1) * srcStep, width * 8);
-    float* const row = floats(dst + y * dstStep);
-    context.rows.line<inverse>(floats(src + y * srcStep), row, work);
+    if (y + 1 < height) prefetchRow(rowAt(src, y + 1, srcStep), width * 8);
+    float* const row = rowAt(dst, y, dstStep);
+    context.rows.line<inverse>(rowAt(src, y, srcStep), row, work);
     scaleRow<inverse>(context, row, 2 * width);
   }
-  const Strips columns = {dst, dstStep, stripBytes};
+  const Strips columns = columnsFrom(dst, dstStep);
   if (height > 1) context.columns.columns<inverse>(columns, columns, width, work);
 }
 
 // Rows of real numbers, or of packed spectra, two at a time.
 template <bool inverse>
-static void transformRows(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                          int64_t dstStep, float* work) {
+static void transformRows(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
+                          float* work) {
   const int32_t width = context.size.width, height = context.size.height;
   for (int64_t y = 0; y < height; y += 2) {
-    const float* const from = floats(src + y * srcStep);
-    float *const to = floats(dst + y * dstStep), *const below = floats(dst + (y + 1) * dstStep);
-    if (y + 2 < height) prefetchRow(src + (y + 2) * srcStep, width * 4);
-    if (y + 3 < height) prefetchRow(src + (y + 3) * srcStep, width * 4);
-    if (y + 1 < height) context.rows.two<inverse>(from, floats(src + (y + 1) * srcStep), to, below, work);
+    const float* const from = rowAt(src, y, srcStep);
+    float *const to = rowAt(dst, y, dstStep), *const below = rowAt(dst, y + 1, dstStep);
+    if (y + 2 < height) prefetchRow(rowAt(src, y + 2, srcStep), width * 4);
+    if (y + 3 < height) prefetchRow(rowAt(src, y + 3, srcStep), width * 4);
+    if (y + 1 < height) context.rows.two<inverse>(from, rowAt(src, y + 1, srcStep), to, below, work);
     else context.rows.line<inverse>(from, to, work);
     scaleRow<inverse>(context, to, width);
     if (y + 1 < height) scaleRow<inverse>(context, below, width);
@@ -116,31 +118,31 @@ static void transformRows(const RealContext& context, const uint8_t* src, int64_
 
 // Columns of the packed spectra of rows. The first, and the last of an even width, are real; all others are pairs.
 template <bool inverse>
-static void transformColumns(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                             int64_t dstStep, float* work) {
-  const int64_t width = context.size.width, height = context.size.height, last = (width - 1) * sizeof(float);
+static void transformColumns(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
+                             float* work) {
+  const int64_t width = context.size.width, height = context.size.height, last = width - 1;
   float *const first = work, *const second = first + context.edgeFloats(), *const more = second + context.edgeFloats();
   for (int64_t y = 0; y < height; y++) {
-    first[y] = load<float>(src + y * srcStep);
-    second[y] = load<float>(src + y * srcStep + last);
+    first[y] = load<float>(rowAt(src, y, srcStep));
+    second[y] = load<float>(rowAt(src, y, srcStep) + last);
   }
   if (width % 2) context.edges.line<inverse>(first, first, more);
   else context.edges.two<inverse>(first, second, first, second, more);
   for (int64_t y = 0; y < height; y++) {
-    store(dst + y * dstStep, first[y]);
-    if (width % 2 == 0) store(dst + y * dstStep + last, second[y]);
+    store(rowAt(dst, y, dstStep), first[y]);
+    if (width % 2 == 0) store(rowAt(dst, y, dstStep) + last, second[y]);
   }
-  const Strips from = {const_cast<uint8_t*>(src) + sizeof(float), srcStep, stripBytes};
-  const Strips to = {dst + sizeof(float), dstStep, stripBytes};
-  if (width > 2) context.columns.columns<inverse>(from, to, (width - 1) / 2, work);
+  if (width > 2)
+    context.columns.columns<inverse>(columnsFrom(src + 1, srcStep), columnsFrom(dst + 1, dstStep), (width - 1) / 2,
+                                     work);
 }
 
-static void transformReal(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst,
-                          int64_t dstStep, float* work) {
+static void transformReal(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
+                          float* work) {
   transformRows<false>(context, src, srcStep, dst, dstStep, work);
   if (context.size.height > 1) transformColumns<false>(context, dst, dstStep, dst, dstStep, work);
 }
-static void invertPacked(const RealContext& context, const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep,
+static void invertPacked(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
                          float* work) {
   if (context.size.height == 1) return transformRows<true>(context, src, srcStep, dst, dstStep, work);
   transformColumns<true>(context, src, srcStep, dst, dstStep, work);
@@ -149,7 +151,7 @@ static void invertPacked(const RealContext& context, const uint8_t* src, int64_t
 
 // Checks the arguments of a transform, finds work memory and runs it.
 template <class Context>
-static StatusCode transformImage(void (*transform)(const Context&, const uint8_t*, int64_t, uint8_t*, int64_t, float*),
+static StatusCode transformImage(void (*transform)(const Context&, const float*, int64_t, float*, int64_t, float*),
                                  ImageContext::Tag tag, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
                                  const void* opaque, uint8_t* buffer) {
   const Context* const context = static_cast<const Context*>(opaque);
@@ -163,7 +165,7 @@ static StatusCode transformImage(void (*transform)(const Context&, const uint8_t
   const WorkMemory own(suffices ? 0 : needed);
   if (!suffices && !own.start) return qimStsMemAllocErr;
   void* const work = suffices ? alignUp(buffer, 64) : own.start;
-  transform(*context, static_cast<const uint8_t*>(src), srcStep, static_cast<uint8_t*>(dst), dstStep,
+  transform(*context, static_cast<const float*>(src), srcStep, static_cast<float*>(dst), dstStep,
             static_cast<float*>(work));
   return qimStsNoErr;
 }

@@ -80,14 +80,15 @@ class Plan {
   // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the
   // cache follow each other there.
   template <class Run>
-  __attribute__((noinline)) void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
-    if (count <= mostCached) {
-      for (int k = 1; k <= last; k++) run(k, at, count);
-    } else {
-      const int64_t rows = pass[last].rowLength;
-      for (int64_t i = 0; i < count; i += rows) follow(last - 1, at + i, rows, mostCached, run);
-      run(last, at, count);
-    }
+  void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
+    if (count > mostCached) return followInParts(last, at, count, mostCached, run);
+    for (int k = 1; k <= last; k++) run(k, at, count);
+  }
+  template <class Run>  // not inlined into itself, which would make many times the code
+  __attribute__((noinline)) void followInParts(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
+    const int64_t rows = pass[last].rowLength;
+    for (int64_t i = 0; i < count; i += rows) follow(last - 1, at + i, rows, mostCached, run);
+    run(last, at, count);
   }
 
   // Calls join(pass, q) for all parts of a row whose angles are kept together, which begin at number q.
