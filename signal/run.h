@@ -135,4 +135,10 @@ QIM_INLINE inline void prefetchRow(const void* row, int64_t bytes) {
   for (int64_t i = 0; i < bytes; i += cacheLine) __builtin_prefetch(static_cast<const char*>(row) + i);
 }
 
+// The same for a row of which the processor itself fetches the rest once it is begun, unless it is short: with gaps
+// between such rows it never gets ahead.
+QIM_INLINE inline void prefetchShortRow(const void* row, int64_t bytes) {
+  if (bytes <= 4096) prefetchRow(row, bytes);
+}
+
 }  // namespace qim::QIM_CLASS

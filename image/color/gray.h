@@ -56,10 +56,8 @@ inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights
 template <int channels>
 inline void grayImage(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                       GrayWeights w) {
-  // The processor itself fetches long rows ahead, but not short ones with gaps between them.
-  const int64_t rowBytes = int64_t(size.width) * channels, fetched = rowBytes <= 4096 ? rowBytes : 0;
   for (int64_t y = 0; y < size.height; y++) {
-    prefetchRow(src + (y + 2) * srcStep, fetched);
+    prefetchShortRow(src + (y + 2) * srcStep, int64_t(size.width) * channels);
     grayRow<channels>(src + y * srcStep, dst + y * dstStep, size.width, w);
   }
 }

@@ -33,8 +33,11 @@ inline void copyColors(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t 
                        int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
-  for (int64_t y = 0; y < height; y++)
+  for (int64_t y = 0; y < height; y++) {
+    prefetchShortRow(from + (y + 2) * srcStep, width * int64_t(srcChannels * sizeof(T)));
+    prefetchShortRow(to + (y + 2) * dstStep, width * int64_t(dstChannels * sizeof(T)));
     copyChannels<T, 3, srcChannels, dstChannels>(from + y * srcStep, to + y * dstStep, width);
+  }
 }
 template <class T>
 constexpr auto copyRowsC3ToAC4 = copyColors<T, 3, 4>;

@@ -36,6 +36,7 @@ StatusCode QIM_BODY(qimiSet_16u_C4CR)(uint16_t value, uint16_t* dst, int32_t dst
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   for (int64_t y = 0; y < size.height; y++) {
     Unaligned<uint16_t>* const row = rowAt(dst, y, dstStep);
+    prefetchShortRow(rowAt(dst, y + 2, dstStep), int64_t(size.width) * 8);
 #pragma GCC unroll 4
     for (int64_t x = 0; x < size.width; x++) row[4 * x] = value;
   }
