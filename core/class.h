@@ -1,8 +1,8 @@
 // What a source that is compiled once for each processor class includes first.
 //
-// The build gives QIM_CLASS: k3 (SSE3), k4 (SSSE3), j4 (SSSE3 and MOVBE), k5 (SSE4.1), k6 (AVX) or k7 (AVX2, FMA,
-// BMI1 and BMI2), with exactly these instructions. All code but the exports' bodies lives in namespace
-// qim::QIM_CLASS, so that every class calls its own copies and the linker can't merge them.
+// The build gives QIM_CLASS: k3 (SSE3), k4 (SSSE3), k5 (SSE4.1), k6 (AVX) or k7 (AVX2, FMA, BMI1 and BMI2), with
+// exactly these instructions. All code lives in namespace qim::QIM_CLASS, so that every class calls its own copies and
+// the linker can't merge them.
 #pragma once
 #include <stddef.h>
 #include <stdint.h>
@@ -10,15 +10,9 @@
 
 #include "uQIM.h"
 
-#define QIM_JOIN_TOKENS(name, suffix) name##_##suffix
-#define QIM_JOIN(name, suffix) QIM_JOIN_TOKENS(name, suffix)
-
-// The name of an export's body: QIM_BODY(qimiCopy_8u_C1R) is qimiCopy_8u_C1R_k5 in class k5.
-#define QIM_BODY(name) QIM_JOIN(name, QIM_CLASS)
-
 namespace qim {
 
-enum Level { SSE3, SSSE3, MOVBE, SSE41, AVX, AVX2 };
+enum Level { SSE3, SSSE3, SSE41, AVX, AVX2 };
 
 namespace QIM_CLASS {
 
@@ -30,8 +24,6 @@ constexpr Level level =
     AVX;
 #elif defined __SSE4_1__
     SSE41;
-#elif defined __MOVBE__
-    MOVBE;
 #elif defined __SSSE3__
     SSSE3;
 #else

@@ -70,7 +70,7 @@ ClassChoice chooseClass(uint64_t features) {
   return {0, features & 7};
 }
 
-int32_t processorClass = 0;
+__attribute__((used)) int32_t processorClass = 0;  // by the jumps of core/dispatch.cpp
 static uint64_t enabledFeatures = 7;
 static uint64_t cachedFeatures = 0;
 static bool featuresCached = false;

@@ -48,8 +48,9 @@ bool osSupportsAvx(const Cpu& cpu);
 uint64_t featureMask(const Cpu& cpu);
 ClassChoice chooseClass(uint64_t features);
 
-// The index of the class in use, 0 to 6, which every export reads. Written when the library is loaded.
-extern __attribute__((visibility("hidden"))) int32_t processorClass;
+// The class in use, which every export reads: 0 for a processor older than SSE3 (it gets the code of SSE3), 1 SSE3,
+// 2 SSSE3, 3 SSSE3 and MOVBE, 4 SSE4.1, 5 AVX, 6 AVX2. Written when the library is loaded.
+extern "C" __attribute__((visibility("hidden"))) int32_t processorClass;
 
 uint64_t getCpuFeatures();
 // The feature mask and, where info isn't null, what CPUID says of leaf 1. When *mask holds featureInfoAsked on

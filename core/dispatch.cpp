@@ -1,16 +1,47 @@
-// The exports with a body for each processor class: each is a load of the class and a jump through its row.
-// A row has the type of the public prototype, so a body with another signature does not build.
+// The exports that have a body for each processor class. Each is a jump through its row of bodies, by the class in use.
+// The jump is written in assembly: C++ would have to repeat the parameters of every function.
 #include "core/cpu.h"
-#include "core/export.h"
 #include "uQIM.h"
 
-#define EXPORT(slot3, result, name, parameters, arguments)                                  \
-  extern "C" {                                                                              \
-  decltype(name) name##_k3, name##_k4, name##_##slot3, name##_k5, name##_k6, name##_k7;     \
-  QIM_EXPORTED result name parameters {                                                     \
-    static decltype(name)* const row[7] = {name##_k3, name##_k3, name##_k4, name##_##slot3, \
-                                           name##_k5, name##_k6, name##_k7};                \
-    return row[qim::processorClass] arguments;                                              \
-  }                                                                                         \
+__asm__(R"(
+.macro jump_by_class name
+  .text
+  .balign 16
+  .globl \name
+  .type \name, @function
+\name:
+  .cfi_startproc
+  endbr64
+  movslq processorClass(%rip), %rax
+  lea \name\()_row(%rip), %r11
+  jmp *(%r11, %rax, 8)
+  .cfi_endproc
+  .size \name, . - \name
+.endm
+)");
+
+#ifdef QIM_CLASS  // compiled for the tests of one class, which hold no other
+#define NAMESPACE_OF(processorClass) qim::QIM_CLASS
+#else
+#define NAMESPACE_OF(processorClass) qim::processorClass
+#endif
+
+// A body has the parameters of the public function: one with others is missing when the library is linked.
+#define DECLARE_BODY(processorClass, name) \
+  namespace NAMESPACE_OF(processorClass) { \
+    decltype(::name) name;                 \
   }
+
+// Rows are in the order of processorClass.
+#define EXPORT(name)                                                                                  \
+  DECLARE_BODY(k3, name)                                                                              \
+  DECLARE_BODY(k4, name)                                                                              \
+  DECLARE_BODY(k5, name)                                                                              \
+  DECLARE_BODY(k6, name)                                                                              \
+  DECLARE_BODY(k7, name)                                                                              \
+  extern "C" __attribute__((used, visibility("hidden"))) decltype(name)* const name##_row[] = {       \
+      NAMESPACE_OF(k3)::name, NAMESPACE_OF(k3)::name, NAMESPACE_OF(k4)::name, NAMESPACE_OF(k4)::name, \
+      NAMESPACE_OF(k5)::name, NAMESPACE_OF(k6)::name, NAMESPACE_OF(k7)::name};                        \
+  __asm__("jump_by_class " #name);
+
 #include "core/exports.def"

@@ -15,20 +15,22 @@ struct Records {
   LibraryVersionRecord image, signal;
 };
 
-// In the order of the levels.
-static const Records records[] = {
-    RECORDS("SSE3 (k3)", "k3"),       RECORDS("SSSE3 (k4)", "k4"), RECORDS("Nebu (j4)", "j4"),
-    RECORDS("SSE4.1/4.2 (k5)", "k5"), RECORDS("AVX (k6)", "k6"),   RECORDS("AVX2 (k7)", "k7"),
-};
-static const Records sse42Records = RECORDS("SSE4.1/4.2 (k5)+", "k5");
-
+// Classes that serve two kinds of processors have two records: k4 also those with MOVBE, k5 those without SSE4.2.
 static const Records& current() {
-  return level == SSE41 && testEnabledFeatures(featureSse42) ? sse42Records : records[level];
+  static const Records k3 = RECORDS("SSE3 (k3)", "k3"), k4 = RECORDS("SSSE3 (k4)", "k4"),
+                       j4 = RECORDS("Nebu (j4)", "j4"), k5 = RECORDS("SSE4.1/4.2 (k5)", "k5"),
+                       k5WithSse42 = RECORDS("SSE4.1/4.2 (k5)+", "k5"), k6 = RECORDS("AVX (k6)", "k6"),
+                       k7 = RECORDS("AVX2 (k7)", "k7");
+  switch (level) {
+    case SSE3: return k3;
+    case SSSE3: return testEnabledFeatures(featureMovbe) ? j4 : k4;
+    case SSE41: return testEnabledFeatures(featureSse42) ? k5WithSse42 : k5;
+    case AVX: return k6;
+    default: return k7;
+  }
 }
 
+const LibraryVersionRecord* qimiGetLibVersion() { return &current().image; }
+const LibraryVersionRecord* qimsGetLibVersion() { return &current().signal; }
+
 }  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" const LibraryVersionRecord* QIM_BODY(qimiGetLibVersion)() { return &current().image; }
-extern "C" const LibraryVersionRecord* QIM_BODY(qimsGetLibVersion)() { return &current().signal; }

@@ -19,25 +19,20 @@ struct Zigzag {
 };
 constexpr Zigzag zigzag;
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiQuantFwdTableInit_JPEG_8u16u)(const uint8_t* rawTable, uint16_t* fwdTable) {
+StatusCode qimiQuantFwdTableInit_JPEG_8u16u(const uint8_t* rawTable, uint16_t* fwdTable) {
   if (!rawTable || !fwdTable) return qimStsNullPtrErr;
   uint16_t quantisers[64];
   for (int i = 0; i < 64; i++) quantisers[i] = rawTable[zigzag.place[i]];
   return qimsDivCRev_16u(quantisers, 1 << 15, fwdTable, 64);
 }
 
-StatusCode QIM_BODY(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R)(const uint8_t* src, int32_t srcStep, int16_t* dst,
-                                                         const uint16_t* fwdTable) {
+StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
+                                               const uint16_t* fwdTable) {
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0) return qimStsStepErr;
   if (!fwdTable) return qimStsNullPtrErr;
   transformAndQuantise(src, srcStep, dst, fwdTable);
   return qimStsNoErr;
 }
-}
+
+}  // namespace qim::QIM_CLASS

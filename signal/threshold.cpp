@@ -9,15 +9,12 @@ static void clampInPlace(float* x, int64_t length, float limit, bool greater) {
   else forEach(x, x, length, [=](F32 v) { return max(broadcast<F32>(limit), v); });
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" StatusCode QIM_BODY(qimsThreshold_32f_I)(float* srcDst, int32_t length, float limit,
-                                                    ThresholdRelation relation) {
+StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float limit, ThresholdRelation relation) {
   if (!srcDst) return qimStsNullPtrErr;
   if (length <= 0) return qimStsSizeErr;
   if (relation != relationLess && relation != relationGreater) return qimStsBadArgErr;
   clampInPlace(srcDst, length, limit, relation == relationGreater);
   return qimStsNoErr;
 }
+
+}  // namespace qim::QIM_CLASS

@@ -1,10 +1,11 @@
-// Runs the tests of one processor class, with the exports switched to that class too.
+// The program of one processor class, or that of core/ with all of them.
 #include <gtest/gtest.h>
 #include <stdio.h>
 #include <unistd.h>
 
 #include "tests/classes.h"
 
+#ifdef QIM_CLASS_NAME
 // Before anything else runs: the tests' own set-up is compiled for the class, too.
 __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
   if (useClass(QIM_CLASS_NAME)) return;
@@ -12,9 +13,9 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
   fflush(stdout);
   _exit(77);
 }
+#endif
 
 int main(int argc, char** argv) {
-  if (!useClass(QIM_CLASS_NAME)) return 1;  // again: the library's own start-up has run since
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
 }

@@ -11,11 +11,11 @@ template <LineKind kind>
 static Timing::Call prepare(const Pictures& p) {
   const char* const name = qimiGetLibVersion()->targetCpu;
   const auto is = [name](const char* other) { return strcmp(name, other) == 0; };
-  const Line line = (is("k7")   ? prepareLine_k7
-                     : is("k6") ? prepareLine_k6
-                     : is("k5") ? prepareLine_k5
-                     : is("k4") ? prepareLine_k4
-                                : prepareLine_k3)(kind, p.size.width);
+  const Line line = (is("k7")   ? qim::k7::prepareLine
+                     : is("k6") ? qim::k6::prepareLine
+                     : is("k5") ? qim::k5::prepareLine
+                     : is("k4") ? qim::k4::prepareLine
+                                : qim::k3::prepareLine)(kind, p.size.width);
   const std::shared_ptr<void> owner(line.memory, qim::alignedFree);
   const float* const src = reinterpret_cast<const float*>(p.src);
   float* const dst = reinterpret_cast<float*>(p.dst);

@@ -8,9 +8,12 @@ struct Line {
 };
 enum LineKind { complexForward, complexInverse, realForward, realInverse };
 
-#define QIM_PREPARE_LINE(class) Line prepareLine_##class(LineKind kind, int64_t length)
-QIM_PREPARE_LINE(k3);
-QIM_PREPARE_LINE(k4);
-QIM_PREPARE_LINE(k5);
-QIM_PREPARE_LINE(k6);
-QIM_PREPARE_LINE(k7);
+#define PREPARE_LINE(processorClass)               \
+  namespace qim::processorClass {                  \
+  Line prepareLine(LineKind kind, int64_t length); \
+  }
+PREPARE_LINE(k3)
+PREPARE_LINE(k4)
+PREPARE_LINE(k5)
+PREPARE_LINE(k6)
+PREPARE_LINE(k7)

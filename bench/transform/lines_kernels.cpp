@@ -28,11 +28,7 @@ static Line prepare(int64_t length) {
           }};
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-Line QIM_BODY(prepareLine)(LineKind kind, int64_t length) {
+Line prepareLine(LineKind kind, int64_t length) {
   switch (kind) {
     case complexForward: return prepare<ComplexTransform, false>(length);
     case complexInverse: return prepare<ComplexTransform, true>(length);
@@ -40,3 +36,5 @@ Line QIM_BODY(prepareLine)(LineKind kind, int64_t length) {
     default: return prepare<RealTransform, true>(length);
   }
 }
+
+}  // namespace qim::QIM_CLASS

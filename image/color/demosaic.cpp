@@ -116,13 +116,8 @@ static void demosaic(const Mosaic& image, ImageRect region, uint8_t* dst, int64_
   }
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" StatusCode QIM_BODY(qimiCFAToRGB_16u_C1C3R)(const uint16_t* src, ImageRect region, ImageSize size,
-                                                       int32_t srcStep, uint16_t* dst, int32_t dstStep,
-                                                       CfaGridOrder grid) {
+StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSize size, int32_t srcStep, uint16_t* dst,
+                                  int32_t dstStep, CfaGridOrder grid) {
   if (!src || !dst) return qimStsNullPtrErr;
   if (size.width < 2 || size.height < 2) return qimStsSizeErr;
   if (grid != cfaBGGR && grid != cfaRGGB && grid != cfaGBRG && grid != cfaGRBG) return qimStsBadArgErr;
@@ -135,3 +130,5 @@ extern "C" StatusCode QIM_BODY(qimiCFAToRGB_16u_C1C3R)(const uint16_t* src, Imag
   demosaic(image, region, reinterpret_cast<uint8_t*>(dst), dstStep & ~1);
   return qimStsNoErr;
 }
+
+}  // namespace qim::QIM_CLASS

@@ -8,14 +8,8 @@ static bool convolvesDirectly(const Operand& kernel, Part result) {
   return result.width * result.height < 2961 || kernel.width * kernel.height < 121;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiConvFull_32f_C1R)(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
-                                          int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep) {
+StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
+                                int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep) {
   if (!src1 || !src2 || !dst) return qimStsNullPtrErr;
   if (src1Size.width <= 0 || src1Size.height <= 0 || src2Size.width <= 0 || src2Size.height <= 0) return qimStsSizeErr;
   if (src1Step <= 0 || src2Step <= 0 || dstStep <= 0) return qimStsStepErr;
@@ -29,4 +23,5 @@ StatusCode QIM_BODY(qimiConvFull_32f_C1R)(const float* src1, int32_t src1Step, I
   convolve<1>(source, kernel, all, to, dstStep, false);
   return qimStsNoErr;
 }
-}
+
+}  // namespace qim::QIM_CLASS

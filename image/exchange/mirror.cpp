@@ -66,12 +66,8 @@ static void mirror(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_
   else reverseRows<pixelBytes>(src, srcStep, dst, dstStep, width, height);
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" StatusCode QIM_BODY(qimiMirror_32s_C3R)(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep,
-                                                   ImageSize size, MirrorAxis flip) {
+StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size,
+                              MirrorAxis flip) {
   if (!src || !dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   if (flip != mirrorHorizontalAxis && flip != mirrorVerticalAxis && flip != mirrorBothAxes) return qimStsMirrorFlipErr;
@@ -84,3 +80,5 @@ extern "C" StatusCode QIM_BODY(qimiMirror_32s_C3R)(const int32_t* src, int32_t s
   else mirror(from, srcStep, to, dstStep, size.width, size.height, flip);
   return qimStsNoErr;
 }
+
+}  // namespace qim::QIM_CLASS

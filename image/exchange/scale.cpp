@@ -29,19 +29,14 @@ static StatusCode scaleImage(const void* src, int32_t srcStep, uint8_t* dst, int
   return qimStsNoErr;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiScale_16u8u_C1R)(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                         ImageSize size, QimsHint hint) {
+StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                               QimsHint hint) {
   return scaleImage<1>(src, srcStep, dst, dstStep, size, hint);
 }
 
-StatusCode QIM_BODY(qimiScale_16u8u_C3R)(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                         ImageSize size, QimsHint hint) {
+StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                               QimsHint hint) {
   return scaleImage<3>(src, srcStep, dst, dstStep, size, hint);
 }
-}
+
+}  // namespace qim::QIM_CLASS

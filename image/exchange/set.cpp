@@ -11,27 +11,21 @@ static StatusCode setRegion(Pixel value, void* dst, int32_t step, ImageSize size
   return qimStsNoErr;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiSet_8u_C1R)(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size) {
+StatusCode qimiSet_8u_C1R(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size) {
   return setRegion(value, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiSet_16u_C1R)(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
+StatusCode qimiSet_16u_C1R(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
   return setRegion(value, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiSet_32s_C1R)(int32_t value, int32_t* dst, int32_t dstStep, ImageSize size) {
+StatusCode qimiSet_32s_C1R(int32_t value, int32_t* dst, int32_t dstStep, ImageSize size) {
   return setRegion(value, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiSet_32f_C1R)(float value, float* dst, int32_t dstStep, ImageSize size) {
+StatusCode qimiSet_32f_C1R(float value, float* dst, int32_t dstStep, ImageSize size) {
   return setRegion(value, dst, dstStep, size);
 }
 
 // One channel of four: the others aren't written, so that another thread may fill them meanwhile.
-StatusCode QIM_BODY(qimiSet_16u_C4CR)(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
+StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
   if (!dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   for (int64_t y = 0; y < size.height; y++) {
@@ -42,4 +36,5 @@ StatusCode QIM_BODY(qimiSet_16u_C4CR)(uint16_t value, uint16_t* dst, int32_t dst
   }
   return qimStsNoErr;
 }
-}
+
+}  // namespace qim::QIM_CLASS

@@ -13,26 +13,17 @@ static StatusCode transposeRegion(const void* src, int32_t srcStep, void* dst, i
   return qimStsNoErr;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiTranspose_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                          ImageSize size) {
+StatusCode qimiTranspose_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
   return transposeRegion<1>(src, srcStep, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiTranspose_8u_C3R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                          ImageSize size) {
+StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size) {
   return transposeRegion<3>(src, srcStep, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiTranspose_16u_C1R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
-                                           ImageSize size) {
+StatusCode qimiTranspose_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size) {
   return transposeRegion<2>(src, srcStep, dst, dstStep, size);
 }
-StatusCode QIM_BODY(qimiTranspose_16u_C3R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
-                                           ImageSize size) {
+StatusCode qimiTranspose_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size) {
   return transposeRegion<6>(src, srcStep, dst, dstStep, size);
 }
-}
+
+}  // namespace qim::QIM_CLASS

@@ -98,12 +98,8 @@ static bool overlap(const uint8_t* src, int64_t srcStep, const uint8_t* dst, int
   return from < to + dstBytes && to < from + srcBytes;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" StatusCode QIM_BODY(qimiFilterMax_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                                     ImageSize size, ImageSize mask, ImagePoint anchor) {
+StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
+                                ImageSize mask, ImagePoint anchor) {
   if (!src || !dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
@@ -121,3 +117,5 @@ extern "C" StatusCode QIM_BODY(qimiFilterMax_8u_C1R)(const uint8_t* src, int32_t
   small(src, srcStep, dst, dstStep, size, mask.height);
   return qimStsNoErr;
 }
+
+}  // namespace qim::QIM_CLASS

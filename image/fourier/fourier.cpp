@@ -170,59 +170,46 @@ static StatusCode transformImage(void (*transform)(const Context&, const float*,
   return qimStsNoErr;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiDFTInitAlloc_C_32fc)(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag,
-                                             QimsHint) {
+StatusCode qimiDFTInitAlloc_C_32fc(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   return create<ComplexContext>(context, ImageContext::complexDFT, size, flag);
 }
-StatusCode QIM_BODY(qimiDFTInitAlloc_R_32f)(QimiDFTContext_R_32f** context, ImageSize size, QimsFftScale flag,
-                                            QimsHint) {
+StatusCode qimiDFTInitAlloc_R_32f(QimiDFTContext_R_32f** context, ImageSize size, QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   return create<RealContext>(context, ImageContext::realDFT, size, flag);
 }
-StatusCode QIM_BODY(qimiFFTInitAlloc_R_32f)(QimiFFTContext_R_32f** context, int32_t widthOrder, int32_t heightOrder,
-                                            QimsFftScale flag, QimsHint) {
+StatusCode qimiFFTInitAlloc_R_32f(QimiFFTContext_R_32f** context, int32_t widthOrder, int32_t heightOrder,
+                                  QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (uint32_t(widthOrder) > 30 || uint32_t(heightOrder) > 30) return qimStsFftOrderErr;
   return create<RealContext>(context, ImageContext::realFFT, {1 << widthOrder, 1 << heightOrder}, flag);
 }
 
-StatusCode QIM_BODY(qimiDFTFree_C_32fc)(QimiDFTContext_C_32fc* context) {
-  return destroy(context, ImageContext::complexDFT);
-}
-StatusCode QIM_BODY(qimiDFTFree_R_32f)(QimiDFTContext_R_32f* context) {
-  return destroy(context, ImageContext::realDFT);
-}
-StatusCode QIM_BODY(qimiFFTFree_R_32f)(QimiFFTContext_R_32f* context) {
-  return destroy(context, ImageContext::realFFT);
-}
+StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context) { return destroy(context, ImageContext::complexDFT); }
+StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context) { return destroy(context, ImageContext::realDFT); }
+StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context) { return destroy(context, ImageContext::realFFT); }
 
-StatusCode QIM_BODY(qimiDFTFwd_CToC_32fc_C1R)(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst,
-                                              int32_t dstStep, const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
+StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
+                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
   return transformImage(transformComplex<false>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
 }
-StatusCode QIM_BODY(qimiDFTInv_CToC_32fc_C1R)(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst,
-                                              int32_t dstStep, const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
+StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
+                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
   return transformImage(transformComplex<true>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
 }
-StatusCode QIM_BODY(qimiDFTFwd_RToPack_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                                const QimiDFTContext_R_32f* context, uint8_t* buffer) {
+StatusCode qimiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiDFTContext_R_32f* context, uint8_t* buffer) {
   return transformImage(transformReal, ImageContext::realDFT, src, srcStep, dst, dstStep, context, buffer);
 }
-StatusCode QIM_BODY(qimiFFTFwd_RToPack_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                                const QimiFFTContext_R_32f* context, uint8_t* buffer) {
+StatusCode qimiFFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiFFTContext_R_32f* context, uint8_t* buffer) {
   return transformImage(transformReal, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
 }
-StatusCode QIM_BODY(qimiFFTInv_PackToR_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                                const QimiFFTContext_R_32f* context, uint8_t* buffer) {
+StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
+                                      const QimiFFTContext_R_32f* context, uint8_t* buffer) {
   return transformImage(invertPacked, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
 }
-}
+
+}  // namespace qim::QIM_CLASS

@@ -208,49 +208,43 @@ static StatusCode initCubic(ImageSize src, ImageSize dst, float b, float c, void
   return qimStsNoErr;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiResizeGetSize_8u)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
-                                          int32_t* contextSize, int32_t* initSize) {
+StatusCode qimiResizeGetSize_8u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
+                                int32_t* initSize) {
   return getSize(src, dst, interpolation, mode, contextSize, initSize);
 }
-StatusCode QIM_BODY(qimiResizeGetSize_16u)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
-                                           int32_t* contextSize, int32_t* initSize) {
+StatusCode qimiResizeGetSize_16u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                 int32_t* contextSize, int32_t* initSize) {
   return getSize(src, dst, interpolation, mode, contextSize, initSize);
 }
-StatusCode QIM_BODY(qimiResizeGetSize_32f)(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
-                                           int32_t* contextSize, int32_t* initSize) {
+StatusCode qimiResizeGetSize_32f(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode,
+                                 int32_t* contextSize, int32_t* initSize) {
   return getSize(src, dst, interpolation, mode, contextSize, initSize);
 }
 
-StatusCode QIM_BODY(qimiResizeNearestInit_8u)(ImageSize src, ImageSize dst, void* context) {
+StatusCode qimiResizeNearestInit_8u(ImageSize src, ImageSize dst, void* context) {
   return initNearest(src, dst, context);
 }
-StatusCode QIM_BODY(qimiResizeLinearInit_8u)(ImageSize src, ImageSize dst, void* context) {
+StatusCode qimiResizeLinearInit_8u(ImageSize src, ImageSize dst, void* context) {
   return initLinear(src, dst, context);
 }
-StatusCode QIM_BODY(qimiResizeLinearInit_16u)(ImageSize src, ImageSize dst, void* context) {
+StatusCode qimiResizeLinearInit_16u(ImageSize src, ImageSize dst, void* context) {
   return initLinear(src, dst, context);
 }
-StatusCode QIM_BODY(qimiResizeLinearInit_32f)(ImageSize src, ImageSize dst, void* context) {
+StatusCode qimiResizeLinearInit_32f(ImageSize src, ImageSize dst, void* context) {
   return initLinear(src, dst, context);
 }
-StatusCode QIM_BODY(qimiResizeCubicInit_32f)(ImageSize src, ImageSize dst, float b, float c, void* context,
-                                             void* init) {
+StatusCode qimiResizeCubicInit_32f(ImageSize src, ImageSize dst, float b, float c, void* context, void* init) {
   return initCubic(src, dst, b, c, context, init);
 }
 
-StatusCode QIM_BODY(qimiResizeGetBufferSize_8u)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+StatusCode qimiResizeGetBufferSize_8u(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
   return getBufferSize(context, tile, channels, size);
 }
-StatusCode QIM_BODY(qimiResizeGetBufferSize_16u)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+StatusCode qimiResizeGetBufferSize_16u(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
   return getBufferSize(context, tile, channels, size);
 }
-StatusCode QIM_BODY(qimiResizeGetBufferSize_32f)(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
+StatusCode qimiResizeGetBufferSize_32f(const void* context, ImageSize tile, int32_t channels, int32_t* size) {
   return getBufferSize(context, tile, channels, size);
 }
-}
+
+}  // namespace qim::QIM_CLASS

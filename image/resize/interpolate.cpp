@@ -251,30 +251,23 @@ static StatusCode interpolate(const ResizeCall& call, int32_t border) {
   return tile.status;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiResizeLinear_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                             ImagePoint offset, ImageSize size, int32_t border, const uint8_t*,
-                                             const void* context, void* work) {
+StatusCode qimiResizeLinear_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                   ImagePoint offset, ImageSize size, int32_t border, const uint8_t*,
+                                   const void* context, void* work) {
   return interpolate<LinearFilter<uint8_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
-StatusCode QIM_BODY(qimiResizeLinear_16u_C1R)(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
-                                              ImagePoint offset, ImageSize size, int32_t border, const uint16_t*,
-                                              const void* context, void* work) {
+StatusCode qimiResizeLinear_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, int32_t border, const uint16_t*,
+                                    const void* context, void* work) {
   return interpolate<LinearFilter<uint16_t>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
-StatusCode QIM_BODY(qimiResizeLinear_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                              ImagePoint offset, ImageSize size, int32_t border, const float*,
-                                              const void* context, void* work) {
+StatusCode qimiResizeLinear_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                    ImageSize size, int32_t border, const float*, const void* context, void* work) {
   return interpolate<LinearFilter<float>>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
-StatusCode QIM_BODY(qimiResizeCubic_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                             ImagePoint offset, ImageSize size, int32_t border, const float*,
-                                             const void* context, void* work) {
+StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                   ImageSize size, int32_t border, const float*, const void* context, void* work) {
   return interpolate<CubicFilter>({src, srcStep, dst, dstStep, offset, size, context, work}, border);
 }
-}
+
+}  // namespace qim::QIM_CLASS

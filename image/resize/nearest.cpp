@@ -142,26 +142,21 @@ static StatusCode resizeNearest(const ResizeCall& call) {
   return tile.status;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiResizeNearest_8u_C1R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                              ImagePoint offset, ImageSize size, const void* context, void* work) {
+StatusCode qimiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, const void* context, void* work) {
   return resizeNearest<1, 1>({src, srcStep, dst, dstStep, offset, size, context, work});
 }
-StatusCode QIM_BODY(qimiResizeNearest_8u_C3R)(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
-                                              ImagePoint offset, ImageSize size, const void* context, void* work) {
+StatusCode qimiResizeNearest_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
+                                    ImagePoint offset, ImageSize size, const void* context, void* work) {
   return resizeNearest<3, 1>({src, srcStep, dst, dstStep, offset, size, context, work});
 }
-StatusCode QIM_BODY(qimiResizeNearest_32f_C1R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                               ImagePoint offset, ImageSize size, const void* context, void* work) {
+StatusCode qimiResizeNearest_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                     ImageSize size, const void* context, void* work) {
   return resizeNearest<4, 4>({src, srcStep, dst, dstStep, offset, size, context, work});
 }
-StatusCode QIM_BODY(qimiResizeNearest_32f_C3R)(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                               ImagePoint offset, ImageSize size, const void* context, void* work) {
+StatusCode qimiResizeNearest_32f_C3R(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImagePoint offset,
+                                     ImageSize size, const void* context, void* work) {
   return resizeNearest<12, 4>({src, srcStep, dst, dstStep, offset, size, context, work});
 }
-}
+
+}  // namespace qim::QIM_CLASS

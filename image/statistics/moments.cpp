@@ -47,15 +47,9 @@ static void addRows(const uint8_t* src, ptrdiff_t step, int64_t width, int64_t y
       }
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" {
-
-StatusCode QIM_BODY(qimiMomentInitAlloc_64f)(MomentState** state, QimsHint hint) {
+StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint) {
   if (!state) return qimStsNullPtrErr;
-  const auto created = static_cast<MomentState*>(qim::alignedMalloc(sizeof(MomentState)));
+  const auto created = static_cast<MomentState*>(alignedMalloc(sizeof(MomentState)));
   if (!created) return qimStsMemAllocErr;
   created->tag = momentTag;
   created->hint = hint;
@@ -64,14 +58,14 @@ StatusCode QIM_BODY(qimiMomentInitAlloc_64f)(MomentState** state, QimsHint hint)
   return qimStsNoErr;
 }
 
-StatusCode QIM_BODY(qimiMomentFree_64f)(MomentState* state) {
+StatusCode qimiMomentFree_64f(MomentState* state) {
   if (!state) return qimStsNullPtrErr;
   if (state->tag != momentTag) return qimStsContextMatchErr;
-  qim::alignedFree(state);
+  alignedFree(state);
   return qimStsNoErr;
 }
 
-StatusCode QIM_BODY(qimiMoments64f_32f_C1R)(const float* src, int32_t srcStep, ImageSize size, MomentState* state) {
+StatusCode qimiMoments64f_32f_C1R(const float* src, int32_t srcStep, ImageSize size, MomentState* state) {
   if (!src || !state) return qimStsNullPtrErr;
   if (state->tag != momentTag) return qimStsContextMatchErr;
   if (srcStep <= 0) return qimStsStepErr;
@@ -92,8 +86,8 @@ StatusCode QIM_BODY(qimiMoments64f_32f_C1R)(const float* src, int32_t srcStep, I
   return qimStsNoErr;
 }
 
-StatusCode QIM_BODY(qimiGetSpatialMoment_64f)(const MomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
-                                              ImagePoint offset, double* value) {
+StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int32_t nOrd, int32_t channel,
+                                    ImagePoint offset, double* value) {
   if (!state || !value) return qimStsNullPtrErr;
   if (state->tag != momentTag) return qimStsContextMatchErr;
   if (mOrd < 0 || nOrd < 0 || int64_t(mOrd) + nOrd >= orders) return qimStsSizeErr;
@@ -110,4 +104,5 @@ StatusCode QIM_BODY(qimiGetSpatialMoment_64f)(const MomentState* state, int32_t 
   store(value, moment);
   return qimStsNoErr;
 }
-}
+
+}  // namespace qim::QIM_CLASS

@@ -15,15 +15,13 @@ static double normDiffL1(const float* src1, ptrdiff_t step1, const float* src2, 
   return norm;
 }
 
-}  // namespace qim::QIM_CLASS
-
-using namespace qim::QIM_CLASS;
-
-extern "C" StatusCode QIM_BODY(qimiNormDiff_L1_32f_C1R)(const float* src1, int32_t src1Step, const float* src2,
-                                                        int32_t src2Step, ImageSize size, double* norm, QimsHint hint) {
+StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step,
+                                   ImageSize size, double* norm, QimsHint hint) {
   if (!src1 || !src2 || !norm) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
   if (src1Step <= 0 || src2Step <= 0) return qimStsStepErr;
   store(norm, (hint == preferAccuracy ? normDiffL1<true> : normDiffL1<false>)(src1, src1Step, src2, src2Step, size));
   return qimStsNoErr;
 }
+
+}  // namespace qim::QIM_CLASS
