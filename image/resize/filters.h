@@ -12,14 +12,17 @@ struct FilteredColumns {
   const uint32_t* places;  // of the taps, as the filter wants them, in the window that they are picked from
 };
 
+// Linear interpolation. The integers that are rounded from it depend on this order.
+template <class V>
+QIM_INLINE inline V between(V a, V b, V fraction) {
+  return mulAdd(b - a, fraction, a);
+}
+
 template <class Floats>
 struct LinearDown {
   using V = Floats;
   static constexpr int halfWidth = 1;  // the taps on either side
   static constexpr int coefs = 1;      // of each row or column in the context
-
-  // The integers that are rounded from it depend on this order.
-  static QIM_INLINE V between(V a, V b, V fraction) { return mulAdd(b - a, fraction, a); }
 
   V fraction;
   explicit LinearDown(const float* coef) : fraction(broadcast<V>(*coef)) {}

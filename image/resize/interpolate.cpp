@@ -1,6 +1,7 @@
 // Resizing by linear and cubic interpolation: first across, along the rows of the source, then down, between them.
 #include "image/resize/context.h"
 #include "image/resize/filters.h"
+#include "image/resize/halve.h"
 
 namespace qim::QIM_CLASS {
 
@@ -243,6 +244,8 @@ static StatusCode interpolate(const ResizeCall& call, int32_t border) {
   else if ((border & 7) != resizeBorderReplicate) return qimStsNotSupportedModeErr;
 
   const ResizeTile tile(call);
+  if constexpr (Filter::halfWidth == 1)
+    if (halve<typename Filter::Sample>(call, tile)) return tile.status;
   const QimiResizeContext* const context = contextIn(call.context);
   Interpolation<Filter>(call, tile,
                         readable(context->axisY, border & resizeBorderSourceTop, border & resizeBorderSourceBottom),
