@@ -141,21 +141,6 @@ class Interpolation {
     return copy0;
   }
 
-  // Asks for what some units will need a row further down: their part of the destination's next row, and of those rows
-  // that come from the source then. Beyond the caches this saves up to half of the time. Returns where the units end;
-  // g++ would leave out a function that did nothing but fetch.
-  __attribute__((noinline)) int64_t fetchAhead(int64_t i, int64_t end, int64_t lastRow, int64_t y, uint8_t* dst) const {
-    end = min(i + 16, end);
-    if (y == tile.height) return end;
-    const int64_t first = start(i), last = start(end - 1) + unit - 1;
-    prefetchRow(dst + first * sampleBytes, (last + 1 - first) * sampleBytes);
-    const int64_t next = rows.clamp(int64_t(tile.rows[y]) + Filter::halfWidth);
-    const int64_t bytes = (int64_t(columns.index[last]) + 1 - columns.index[first]) * sampleBytes;
-    for (int64_t row = max(lastRow + 1, next - taps + 1); row <= next; row++)
-      prefetchRow(address(row, columns.index[first]), bytes);
-    return end;
-  }
-
   // Makes one or two rows of the destination between these of the source, of which the last are fresh: they are
   // interpolated across on the way, and kept. The others were kept before.
   template <int fresh, int count>
@@ -177,8 +162,11 @@ class Interpolation {
     uint8_t* const to = tile.width < unit ? narrow[0] : dst;
     const ptrdiff_t step = tile.width < unit ? sizeof narrow[0] : call.dstStep;
 
+    // In large images, each row that is read asks for the one that will take its place among the taps.
+    const int64_t next = min(y + count, tile.height - 1);
+    const ptrdiff_t ahead = max(int64_t(taps), int64_t(tile.rows[next]) - tile.rows[y]) * call.srcStep;
     const FilteredColumns columns = this->columns;
-    const auto makeUnit = [&](int64_t i, int64_t x) QIM_INLINE {
+    const auto makeUnit = [&](auto asksAhead, int64_t i, int64_t x) QIM_INLINE {
       V result[count][parts];
       unroll<parts>([&](auto part) QIM_INLINE {
         constexpr int64_t offset = part * lanes<V>;
@@ -189,6 +177,7 @@ class Interpolation {
           if constexpr (k < 0) {
             value[tap] = load<V>(place);
           } else {
+            if (asksAhead) __builtin_prefetch(row[k] + columns.index[x + offset] * sampleBytes + ahead);
             value[tap] =
                 Filter::template across<group>(columns, row[k], x + offset, columns.places + i * unit + offset);
             store(place, value[tap]);
@@ -200,12 +189,11 @@ class Interpolation {
     };
     for (int s = 0; s < 4; s++) {
       for (int i = 0; i < fresh; i++) row[i] = found[i].column0[min(s, 2)];
-      for (int64_t i = section[s]; i < section[s + 1];) {
-        int64_t end = section[s + 1];
-        if (large) end = fetchAhead(i, end, number[taps - 1], y + count, to + count * step);
-        const int64_t shift = start(i) - i * unit;
-        for (; i < end; i++) makeUnit(i, i * unit + shift);
-      }
+      const int64_t first = section[s], shift = start(first) - first * unit;
+      if (fresh > 0 && large)
+        for (int64_t i = first; i < section[s + 1]; i++) makeUnit(Index<true>(), i, i * unit + shift);
+      else
+        for (int64_t i = first; i < section[s + 1]; i++) makeUnit(Index<false>(), i, i * unit + shift);
     }
     if (to == dst) return;
     for (int r = 0; r < count; r++)
