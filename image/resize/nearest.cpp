@@ -20,7 +20,8 @@ class NearestColumns {
     // So many pixels fill a window, or lie in one.
     constexpr int64_t fill = windowBytes / pixelBytes;
     const int64_t fit = min(fill, 1 + (fill - 1) * axis.dstLen / axis.srcLen);
-    if (fit > 1 && findPlaces(fit)) picked = fit;
+    // For two pixels of four bytes it doesn't pay: moveRow is faster.
+    if (fit > (pixelBytes == 4 ? 2 : 1) && findPlaces(fit)) picked = fit;
   }
 
   // Makes a row. The source's is given by where column 0 lies. The rows that are read and written next lie so many
@@ -101,6 +102,12 @@ class NearestColumns {
   void moveRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
     using Moved = Vector<uint8_t, pixelBytes == 12 ? 16 : pixelBytes == 3 ? 4 : pixelBytes>;
     int64_t x = 0;
+    if constexpr (pixelBytes == 4)
+      for (; x + lanes<F32> <= width; x += lanes<F32>) {
+        const auto pixel = [=](int k) QIM_INLINE { return src + index[x + k] * int64_t(pixelBytes); };
+        if (nextDst) __builtin_prefetch(pixel(0) + nextSrc);
+        store(dst + x * pixelBytes, collect<F32>([=](int k) QIM_INLINE { return load<float>(pixel(k)); }));
+      }
     for (; x < single; x++) {
       const uint8_t* const pixel = src + index[x] * int64_t(pixelBytes);
       if (nextDst) {
