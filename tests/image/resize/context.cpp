@@ -52,7 +52,7 @@ TEST(ResizeContext, Nearest) {
   Buffer buffer;
   EXPECT_EQ(qimiResizeNearestInit_8u({4, 2}, {2, 4}, buffer.bytes + 1), 0);
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes + 64);
-  EXPECT_EQ(context->magic, 0x4b617389);
+  EXPECT_EQ(context->tag, 0x4b617389);
   EXPECT_EQ(context->interpolation, 1);
   EXPECT_EQ(context->axisX.srcReduced, 2);
   EXPECT_EQ(context->axisX.dstReduced, 1);
