@@ -15,8 +15,8 @@ static int32_t greatestCommonDivisor(int32_t a, int32_t b) {
 // A size of 0 anywhere is answered first, whatever else is wrong.
 static StatusCode checkSizes(ImageSize src, ImageSize dst, int32_t leastSource) {
   if (!src.width || !src.height || !dst.width || !dst.height) return qimStsNoOperation;
-  if (src.width < 0 || src.height < 0 || dst.width < 0 || dst.height < 0) return qimStsSizeErr;
-  return src.width < leastSource || src.height < leastSource ? qimStsSizeErr : qimStsNoErr;
+  const bool tooSmall = src.width < leastSource || src.height < leastSource || dst.width < 0 || dst.height < 0;
+  return tooSmall ? qimStsSizeErr : qimStsNoErr;
 }
 
 // Where `length` pixels are divided into `count` equal parts: the most pixels that one part touches.

@@ -151,6 +151,7 @@ class Interpolation {
     const int64_t first = max(range.first, pixels.first), last = min(range.last, pixels.last);
     copy(first, first, last + 1 - first);
     for (int64_t x = range.first; x < first; x++) copy(x, first, 1);
+    // Windows may reach further, but no taps.
     for (int64_t x = last + 1; x <= min(range.last, last + Filter::halfWidth); x++) copy(x, last, 1);
     return copy0;
   }
