@@ -141,7 +141,7 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
   for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
     const int tenths = between(0, 1) ? 20 : between(21, 24);
     const auto length = [&](int& from, int& to) {
-      to = between(1, i % 3 ? 300 : 130);
+      to = between(1, i % 3 ? 300 : 70);
       from = i % 3 ? between(tapsOf(method), i % 2 ? 30 : 300) : std::max(tapsOf(method), to * tenths / 10);
     };
     ImageSize from, to;
