@@ -106,7 +106,7 @@ void qimsFree(void* block);
 
 /* ---- Copy, set, mirror, transpose, scale ----------------------------------------------------- */
 
-/* Copies a region. A source step of 0 repeats one row. */
+/* Copies a region. Floats are copied by qimiCopy_32s_C1R. A source step of 0 repeats one row. */
 StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiCopy_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiCopy_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
@@ -128,8 +128,8 @@ StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, Imag
 typedef enum { mirrorHorizontalAxis = 0, mirrorVerticalAxis = 1, mirrorBothAxes = 2 } MirrorAxis;
 
 /*
- * Mirrors a region. Works in place when both pointers and both steps are the same. The region needs at least two pixels
- * in each direction that is reversed. An unknown axis is qimStsMirrorFlipErr.
+ * Mirrors a region, of floats, too. Works in place when both pointers and both steps are the same. The region needs at
+ * least two pixels in each direction that is reversed. An unknown axis is qimStsMirrorFlipErr.
  */
 StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size,
                               MirrorAxis flip);
@@ -230,8 +230,10 @@ typedef enum {
 
 /*
  * The bytes of a context, and of the buffer `init` that qimiResizeCubicInit_32f uses while it runs. The mode must be 0.
- * All three functions do the same. A width or height of 0 gives the warning qimStsNoOperation here and in all functions
- * below: then nothing is written, not even the sizes.
+ * All three functions do the same.
+ *
+ * A width or height of 0 gives the warning qimStsNoOperation, here and in all other functions for resizing. Nothing is
+ * written then, not even these sizes.
  */
 StatusCode qimiResizeGetSize_8u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                                 int32_t* initSize);
@@ -323,7 +325,10 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
                                     float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xCenter,
                                     double yCenter, int32_t interpolation);
 
-/* Adds to a shift for qimiRotate what makes it rotate about a centre: from (0, 0), the centre stays in its place. */
+/*
+ * Makes the shifts with which qimiRotate rotates about a centre. Before the call, set *xShift and *yShift to how far
+ * the centre is to move: 0 keeps it in its place.
+ */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
 /* ---- Filter ---------------------------------------------------------------------------------- */
