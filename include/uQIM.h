@@ -200,8 +200,8 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  * between buffers that start on 64-byte boundaries.
  *
  * Neither linear nor cubic interpolation averages: below half the size, thin lines break up. Halve such an image first,
- * as long as it stays larger than the result; linear interpolation to exactly half gives the means of 2 x 2 pixels.
- * Both take one channel: resize a colour image as three gray ones.
+ * again and again while it stays larger than the result: linear interpolation to exactly half gives the means of 2 x 2
+ * pixels. Both interpolations take one channel: resize a colour image as three gray ones.
  */
 
 /* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
@@ -296,7 +296,7 @@ typedef enum {
 } QimiWarpInterpolation;
 
 /*
- * qimiRotate rotates a region counter-clockwise about pixel (0, 0), by an angle in degrees, and then shifts it.
+ * qimiRotate rotates a region counter-clockwise about pixel (0, 0), by an angle in degrees, then shifts it by pixels.
  * qimiRotateCenter rotates it about a centre: that of a whole image is ((width - 1) / 2.0, (height - 1) / 2.0).
  *
  * src and dst point to pixel (0, 0) of whole images, in which the regions lie. Only pixels under the rotated region are
@@ -334,8 +334,8 @@ StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, doub
 /* ---- Filter ---------------------------------------------------------------------------------- */
 
 /*
- * Makes each pixel the greatest of those that a mask covers when the mask's pixel `anchor` lies over it. The anchor
- * counts from the mask's upper left pixel, (0, 0).
+ * Makes each pixel the greatest under a mask. The mask is a rectangle that lies with its pixel `anchor` over the pixel
+ * that is made; its upper left pixel is (0, 0).
  *
  * So pixels around the region are read, too: anchor.x columns to its left, mask.width - 1 - anchor.x to its right, and
  * rows likewise. They must exist. To filter a whole image, copy it into a larger one that has zeros there.
@@ -389,7 +389,7 @@ StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context);
 StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context);
 StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context);
 
-/* The transforms. Steps must be positive. An image may be transformed in place. Pass null as the buffer. */
+/* The transforms. Steps must be positive. An image may be transformed in place. The buffer isn't used: pass null. */
 StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
                                     const QimiDFTContext_C_32fc* context, uint8_t* buffer);
 StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
@@ -403,8 +403,9 @@ StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, Co
  *   Im(0, 1)   Re(1, 2)   Im(1, 2)   Re(2, 2)   Im(2, 2)   Im(3, 1)
  *   Re(0, 2)   Re(1, 3)   Im(1, 3)   Re(2, 3)   Im(2, 3)   Re(3, 2)
  *
- * Without the last column these would be 5 x 4 pixels, without the last row 6 x 3. All other numbers are conjugates of
- * stored ones: F(u, v) is the conjugate of F(width - u, height - v), where column `width` is column 0, and so for rows.
+ * Without its last column, this is the layout for 5 x 4 pixels; without its last row, the one for 6 x 3. All other
+ * numbers are conjugates of stored ones: F(u, v) is that of F(width - u, height - v), where column `width` means column
+ * 0, and row `height` row 0.
  */
 StatusCode qimiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                       const QimiDFTContext_R_32f* context, uint8_t* buffer);
@@ -443,10 +444,10 @@ typedef struct MomentState MomentState;
 /*
  * A moment is the sum of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
  * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The image's first pixel has the
- * coordinates `offset`. The channel is 0; it is qimStsChannelErr before Moments was called. A step that is smaller than
- * a row is qimStsStrideErr. The hint makes no difference.
+ * coordinates `offset`. The channel is always 0; before the first image, GetSpatialMoment gives qimStsChannelErr. A
+ * step that is smaller than a row is qimStsStrideErr. The hint makes no difference.
  *
- * The centre of an image's weight is at x = moment(1, 0) / moment(0, 0), y = moment(0, 1) / moment(0, 0).
+ * With m10 for mOrd = 1 and nOrd = 0, the centre of mass is x = m10 / m00, y = m01 / m00.
  */
 StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint);
 StatusCode qimiMomentFree_64f(MomentState* state);
