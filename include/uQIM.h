@@ -67,7 +67,7 @@ const char* qimGetStatusString(int code);
 
 /*
  * Tells which processor class's code runs: k3 (SSE3), k4 (SSSE3), k5 (SSE4.1), k6 (AVX) or k7 (AVX2, FMA, BMI1, BMI2).
- * On processors with SSSE3 and MOVBE, k4 is called j4. Numbers, version and date are the same in every build.
+ * j4 is k4's code as well, on a processor that has MOVBE. Numbers, version and date are the same in every build.
  */
 typedef struct {
   int32_t major;
