@@ -1,7 +1,8 @@
-// Resizing by linear and cubic interpolation. A pixel of the destination has a position between pixels of the source:
+// Resizing by linear and cubic interpolation. Each pixel of the destination has a position in the source, and becomes a
+// weighted sum of the 2 x 2 or 4 x 4 pixels around it, its taps. The sum is done in two steps:
 //
-//     across(row, x) = the pixels of a source's row around x's position, each times its weight
-//     dst(x, y)      = across(row, x) for the rows around y's position, each times its weight
+//     across(row, x) = the sum of the row's taps around x's position, each times its weight
+//     dst(x, y)      = the sum of across(row, x) over the rows around y's position, each times its weight
 //
 // A row that has been interpolated across is kept, as floats, until no row of the destination needs it any more.
 #include "image/resize/context.h"
@@ -60,7 +61,7 @@ class Interpolation {
       lastKept = rows[taps - 1];
       // Two rows of the destination between the same rows of the source are made at once.
       const bool two = fresh < 2 && y + 1 < tile.height && tile.rowIndex[y + 1] == tile.rowIndex[y];
-      unroll<taps + 1>([&](auto n) {
+      unroll<taps + 1>([&](auto n) {  // so that fresh is a constant in makeRows
         if (fresh != n) return;
         if (!two) makeRows<n, 1>(rows, y, dst);
         else if constexpr (n < 2) makeRows<n, 2>(rows, y, dst);
@@ -71,6 +72,18 @@ class Interpolation {
   }
 
  private:
+  // Where units read a row of the source: in a copy of its left or right end, or where it lies.
+  enum Place { leftEnd, rightEnd, inPlace };
+  struct Section {
+    int64_t begin, end;  // units, the end not included
+    Place place;
+  };
+  struct SourceRow {
+    const uint8_t* column0[3];  // for each Place, the address at which column 0 lies or would lie
+    uint8_t endCopies[2][256];  // 170 bytes at most are used: a unit and its windows
+  };
+
+  // Columns of the source.
   int64_t firstTap(int64_t x) const { return int64_t(columns.index[x]) - Filter::halfWidth + 1; }
   int64_t lastTap(int64_t x) const { return int64_t(columns.index[x]) + Filter::halfWidth; }
 
@@ -130,14 +143,8 @@ class Interpolation {
     return src + (row - tile.srcY) * call.srcStep + (column - tile.srcX) * sampleBytes;
   }
 
-  // Where units read a row of the source.
-  enum Place { leftEnd, rightEnd, inPlace };
-  struct SourceRow {
-    const uint8_t* column0[3];  // for each Place, the address at which column 0 lies or would lie
-    uint8_t endCopies[2][256];  // 170 bytes at most are used: a unit and its windows
-  };
   // Not inlined: thirty functions call it.
-  __attribute__((noinline)) void find(int64_t row, SourceRow& found) const {
+  __attribute__((noinline)) void findRow(int64_t row, SourceRow& found) const {
     found.column0[inPlace] = address(row, 0);
     for (const Place end : {leftEnd, rightEnd})
       found.column0[end] = copyEnd(found.column0[inPlace], endRanges[end], found.endCopies[end]);
@@ -156,8 +163,8 @@ class Interpolation {
     return copy0;
   }
 
-  // Makes count rows of the destination from row y on. They lie between the given rows of the source, of which the last
-  // ones are fresh: they are interpolated across on the way.
+  // Makes count rows of the destination, from row y on, out of the given rows of the source. The last ones of these are
+  // fresh: they are interpolated across on the way. The first function makes the group a constant, too.
   template <int fresh, int count>
   void makeRows(const int64_t (&rows)[taps], int64_t y, uint8_t* dst) {
     if (fresh == 0 || group == 1) return makeRows<fresh, count, 1>(rows, y, dst);
@@ -167,8 +174,8 @@ class Interpolation {
   }
   template <int fresh, int count, int group>
   void makeRows(const int64_t (&rows)[taps], int64_t y, uint8_t* dst) {
-    SourceRow source[fresh + 1];
-    for (int i = 0; i < fresh; i++) find(rows[taps - fresh + i], source[i]);
+    SourceRow source[fresh + 1];  // one more than needed, since an array can't be empty
+    for (int i = 0; i < fresh; i++) findRow(rows[taps - fresh + i], source[i]);
     float* kept[taps];
     for (int i = 0; i < taps; i++) kept[i] = this->kept[rows[i] & (taps - 1)];
     const Filter filter[] = {Filter(tile.rowCoef + coefs * y), Filter(tile.rowCoef + coefs * (y + count - 1))};
@@ -176,7 +183,8 @@ class Interpolation {
     uint8_t* const to = tile.width < unit ? narrow[0] : dst;
     const ptrdiff_t step = tile.width < unit ? sizeof narrow[0] : call.dstStep;
 
-    // In large images, each fresh row asks the memory for the row that will take its place among the taps.
+    // In large images, each fresh row asks the memory for the row that will take its place among the taps. That saves
+    // a tenth of the time; in small images it would cost as much.
     const int64_t next = min(y + count, tile.height - 1);
     const ptrdiff_t ahead = max(int64_t(taps), int64_t(tile.rowIndex[next]) - tile.rowIndex[y]) * call.srcStep;
 
@@ -189,7 +197,7 @@ class Interpolation {
         const int64_t offset = part * lanes<V>, x = start + offset;
         V across[taps];
         unroll<taps>([&](auto tap) QIM_INLINE {
-          constexpr int k = tap - (taps - fresh);  // of the fresh rows
+          constexpr int k = tap - (taps - fresh);  // the number of a fresh row, or below 0
           if constexpr (k < 0) {
             across[tap] = load<V>(kept[tap] + x);
           } else {
@@ -217,15 +225,10 @@ class Interpolation {
       memcpy(dst + r * ptrdiff_t(call.dstStep), narrow[r], size_t(tile.width * sampleBytes));
   }
 
-  struct Section {
-    int64_t begin, end;  // units, the end not included
-    Place place;
-  };
-
   const ResizeCall& call;
   const ResizeTile& tile;
   const PixelRange readableRows;
-  const int64_t width;  // of the tile, and at least a unit
+  const int64_t width;  // of the tile, but at least a unit
   FilteredColumns columns;
   int group;                // columns whose taps are picked out of one window: 8, 4, or 1 where they lie too far apart
   uint32_t* const picks;    // in work memory, for each column of each unit: where the window has its taps
@@ -233,12 +236,12 @@ class Interpolation {
   PixelRange pixels;        // the readable columns of the source that the tile's taps touch
   PixelRange endRanges[2];  // what the units at either end read of a row
   Section sections[4];
-  const bool large;
+  const bool large;  // the caches don't hold the images
   int32_t wideIndex[unit];
   float wideCoef[unit * coefs];
 };
 
-// The pixels of an axis that may be read: those of the source, and on a side that continues in memory all.
+// The rows or columns that may be read: the source's own, and any number more on a side where it continues in memory.
 static PixelRange readable(const ResizeAxisTable& axis, bool before, bool after) {
   constexpr int64_t all = int64_t(1) << 32;
   return {before ? -all : 0, after ? all : axis.srcLen - 1};

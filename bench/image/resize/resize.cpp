@@ -45,7 +45,7 @@ static auto interpolate(double ratio, Interpolate<T> resize) {
 }
 
 constexpr auto linear = resizeInterpLinear, cubic = resizeInterpCubic;
-static const std::vector<ImageSize> thumbnails = {{160, 160}};
+static const std::vector<ImageSize> thumbnailSizes = {{160, 160}};
 static const Timing timings[] = {
     {"ResizeNearest_8u_C1R, enlarging", 1, nearest<1>(enlarging, qimiResizeNearest_8u_C1R)},
     {"ResizeNearest_8u_C1R, reducing", 1, nearest<1>(reducing, qimiResizeNearest_8u_C1R)},
@@ -65,6 +65,7 @@ static const Timing timings[] = {
     {"ResizeLinear_32f_C1R, halving", 4, interpolate<linear>(halving, qimiResizeLinear_32f_C1R)},
     {"ResizeCubic_32f_C1R, enlarging", 4, interpolate<cubic>(enlarging, qimiResizeCubic_32f_C1R)},
     {"ResizeCubic_32f_C1R, reducing", 4, interpolate<cubic>(reducing, qimiResizeCubic_32f_C1R)},
-    {"ResizeNearest_32f_C1R, thumbnail", 4, thumbnails, nearest<4>(thumbnail, qimiResizeNearest_32f_C1R), nullptr},
-    {"ResizeCubic_32f_C1R, thumbnail", 4, thumbnails, interpolate<cubic>(thumbnail, qimiResizeCubic_32f_C1R), nullptr},
+    {"ResizeNearest_32f_C1R, thumbnail", 4, thumbnailSizes, nearest<4>(thumbnail, qimiResizeNearest_32f_C1R), nullptr},
+    {"ResizeCubic_32f_C1R, thumbnail", 4, thumbnailSizes, interpolate<cubic>(thumbnail, qimiResizeCubic_32f_C1R),
+     nullptr},
 };

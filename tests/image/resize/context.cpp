@@ -128,6 +128,7 @@ TEST(ResizeContext, InitialisationChecksPointersThenSizes) {
   EXPECT_EQ(qimiResizeNearestInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiResizeLinearInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiResizeCubicInit_32f({0, 0}, {1, 1}, 0, 0, context, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiResizeCubicInit_32f({0, 0}, {1, 1}, 0, 0, nullptr, context), qimStsNullPtrErr);
 }
 
 TEST(ResizeContext, WorkMemory) {

@@ -1,17 +1,11 @@
 #include <math.h>
 
 #include <algorithm>
-#include <random>
 
 #include "core/registers.h"
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
-
-static int between(int least, int most) {
-  static std::mt19937 random(1);
-  return std::uniform_int_distribution<int>(least, most)(random);
-}
 
 enum Method { nearest = resizeInterpNearest, linear = resizeInterpLinear, cubic = resizeInterpCubic };
 static int tapsOf(Method method) { return method == nearest ? 1 : method == linear ? 2 : 4; }
@@ -89,9 +83,8 @@ using Call = StatusCode (*)(const Element*, int32_t, Element*, int32_t, ImagePoi
 template <class Pixel, class Element>
 static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageSize to, ImagePoint offset,
                        ImageSize size, int border, Layout layout) {
-  SCOPED_TRACE(testing::Message() << from.width << " x " << from.height << " to " << to.width << " x " << to.height
-                                  << ", tile " << size.width << " x " << size.height << " at " << offset.x << ", "
-                                  << offset.y << ", border " << border);
+  SCOPED_TRACE(testing::Message() << from << " to " << to << ", tile " << size << " at " << offset.x << ", " << offset.y
+                                  << ", border " << border);
   const int inMemory = border == resizeBorderFromSource ? 0xF0 : border;
   const Taps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
   const Taps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
@@ -101,7 +94,7 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
     for (int row = 0; row <= y.last - y.first; row++)
       for (int column = 0; column <= x.last - x.first; column++) {
         Pixel pixel;
-        for (int c = 0; c < channels<Pixel>; c++) reinterpret_cast<float*>(&pixel)[c] = float(between(0, 1 << 20));
+        for (int c = 0; c < channels<Pixel>; c++) reinterpret_cast<float*>(&pixel)[c] = float(randomFrom(0, 1 << 20));
         src.set(column, row, pixel);
       }
 
@@ -110,8 +103,8 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   const int64_t originX = int64_t(double(from.width) / to.width * offset.x) - x.first;
   const int64_t originY = int64_t(double(from.height) / to.height * offset.y) - y.first;
   const uint8_t* const origin = src.template data<uint8_t>() + originY * src.step() + originX * int(sizeof(Pixel));
-  EXPECT_EQ(call(reinterpret_cast<const Element*>(origin), src.step(), dst.template data<Element>(), dst.step(), offset,
-                 size, border, resizing.context.data(), resizing.work.data()),
+  EXPECT_EQ(call(reinterpret_cast<const Element*>(origin), src.step(), dst.data(), dst.step(), offset, size, border,
+                 resizing.context.data(), resizing.work.data()),
             0);
 
   const double tolerance = method == nearest ? 0 : std::is_same_v<Element, float> ? 1 : 0.51;
@@ -139,10 +132,10 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
 template <class Pixel, class Element>
 static void resizesJustTheTile(Method method, Call<Element> call) {
   for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
-    const int tenths = between(0, 1) ? 20 : between(21, 24);
+    const int tenths = randomFrom(0, 1) ? 20 : randomFrom(21, 24);
     const auto length = [&](int& from, int& to) {
-      to = between(1, i % 3 ? 300 : 70);
-      from = i % 3 ? between(tapsOf(method), i % 2 ? 30 : 300) : std::max(tapsOf(method), to * tenths / 10);
+      to = randomFrom(1, i % 3 ? 300 : 70);
+      from = i % 3 ? randomFrom(tapsOf(method), i % 2 ? 30 : 300) : std::max(tapsOf(method), to * tenths / 10);
     };
     ImageSize from, to;
     length(from.width, to.width);
@@ -150,13 +143,13 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
     ImagePoint offset = {0, 0};
     ImageSize size = to;
     if (i % 4) {
-      offset = {between(0, to.width - 1), between(0, to.height - 1)};
-      size = {between(1, to.width - offset.x), between(1, to.height - offset.y)};
+      offset = {randomFrom(0, to.width - 1), randomFrom(0, to.height - 1)};
+      size = {randomFrom(1, to.width - offset.x), randomFrom(1, to.height - offset.y)};
     }
-    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : between(0, 15) << 4 | 1;
-    const int gap = between(0, 5) * int(sizeof(Element)), slack = between(0, 1) * between(0, 70);
+    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : randomFrom(0, 15) << 4 | 1;
+    const int gap = randomFrom(0, 5) * int(sizeof(Element)), slack = randomFrom(0, 1) * randomFrom(0, 70);
     resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
-                               {gap, between(0, 1) == 1, slack, between(0, 1) == 1});
+                               {gap, randomFrom(0, 1) == 1, slack, randomFrom(0, 1) == 1});
   }
 }
 
@@ -206,7 +199,7 @@ static void halvesLikeAnyRatio() {
   constexpr ImageSize from = {150, 12}, to = {75, 6};
   constexpr int srcStep = from.width * sizeof(T), dstStep = to.width * sizeof(T);
   std::vector<T> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
-  for (T& pixel : src) pixel = T(between(0, 1 << 20) / 3.f);
+  for (T& pixel : src) pixel = T(randomFrom(0, 1 << 20) / 3.f);
   Resizing resizing(linear, from, to);
   for (const uint32_t rounding : {0x0000, 0x4000}) {  // to nearest, and up
     const uint32_t before = mxcsrSetRounding(rounding);
@@ -235,7 +228,7 @@ TEST(Resize, HalvesLikeAnyRatio) {
 TEST(Resize, TilesJoinWithoutSeams) {
   constexpr ImageSize from = {611, 627}, to = {2000, 1100};
   std::vector<float> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
-  for (float& pixel : src) pixel = float(between(0, 1 << 20)) / 3;
+  for (float& pixel : src) pixel = float(randomFrom(0, 1 << 20)) / 3;
   const auto resize = [&](Method method, ImagePoint offset, ImageSize size, std::vector<float>& dst, void* context,
                           void* work) {
     const int column = int(double(from.width) / to.width * offset.x);
