@@ -92,7 +92,7 @@ QIM_INLINE inline U16x8 mulHigh(U16x8 a, U16x8 b) { return (U16x8)_mm_mulhi_epu1
 // a0 * b0 + a1 * b1 and so on, in 32 bits.
 QIM_INLINE inline S32x4 mulAddPairs(S16x8 a, S16x8 b) { return (S32x4)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 
-// The sums of neighbours, in 16 bits.
+// b0 + b1 and so on, of unsigned bytes, in 16 bits.
 template <class V>
 QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
   using Sums = Vector<uint16_t, lanes<V> / 2>;

@@ -20,7 +20,7 @@ static StatusCode checkSizes(ImageSize src, ImageSize dst, int32_t leastSource) 
 }
 
 // Where `length` pixels are divided into `count` equal parts: the most pixels that one part touches.
-static int64_t pixelsUnderOne(int64_t length, int64_t count) {
+static int64_t pixelsPerPart(int64_t length, int64_t count) {
   const int64_t rest = length % count;
   return length / count + (rest > 1 ? 2 : rest);
 }
@@ -53,7 +53,7 @@ static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, i
     case resizeInterpDownscaleOnly: {
       const auto taps = [](int32_t from, int32_t to) {
         const int32_t divisor = greatestCommonDivisor(from, to);
-        return to / divisor * pixelsUnderOne(from / divisor, to / divisor);
+        return to / divisor * pixelsPerPart(from / divisor, to / divisor);
       };
       const int64_t x = taps(src.width, dst.width), y = taps(src.height, dst.height);
       context = 176 + 4 * (padded(x) + x + y + padded(y)) + 64;
@@ -92,8 +92,8 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
       addRows(2 * context->halfWidth);
       break;
     case resizeInterpDownscaleOnly: {
-      const int64_t columns = min(int64_t(x.srcLen), x.srcReduced * pixelsUnderOne(width, x.dstReduced));
-      bytes = 4 * (pixelsUnderOne(y.srcReduced, y.dstReduced) + channels * padded(columns)) + 8;
+      const int64_t columns = min(int64_t(x.srcLen), x.srcReduced * pixelsPerPart(width, x.dstReduced));
+      bytes = 4 * (pixelsPerPart(y.srcReduced, y.dstReduced) + channels * padded(columns)) + 8;
       if (bytes <= INT32_MAX) bytes = bytes * y.dstReduced + 64;
       break;
     }

@@ -8,7 +8,7 @@
 
 namespace qim::QIM_CLASS {
 
-// The means of as many squares of 2 x 2 pixels as fill a vector, from where the squares' upper and lower rows begin.
+// The means of squares of 2 x 2 pixels that lie side by side, as many as fill a vector.
 QIM_INLINE inline U8 meansOfSquares(const uint8_t* upper, const uint8_t* lower) {
   U16 quarter[2];
   for (int i = 0; i < 2; i++) {
@@ -20,13 +20,13 @@ QIM_INLINE inline U8 meansOfSquares(const uint8_t* upper, const uint8_t* lower) 
 }
 
 QIM_INLINE inline U16 meansOfSquares(const uint16_t* upper, const uint16_t* lower) {
-  // The processor multiplies and packs signed numbers: samples pass less 0x8000.
-  const auto addPairs = [](const uint16_t* row)
-                            QIM_INLINE { return mulAddPairs((S16)(load<U16>(row) ^ 0x8000), (S16)broadcast<U16>(1)); };
+  // Products are of signed numbers: 0x8000 is taken from each sample, and added to the means again.
+  const auto sums = [](U16 row) QIM_INLINE { return mulAddPairs((S16)(row ^ 0x8000), (S16)broadcast<U16>(1)); };
   S32 quarter[2];
   for (int i = 0; i < 2; i++) {
     const int offset = i * lanes<U16>;
-    quarter[i] = roundToInt(toFloats(addPairs(upper + offset) + addPairs(lower + offset)) * 0.25f);
+    const S32 sum = sums(load<U16>(upper + offset)) + sums(load<U16>(lower + offset));
+    quarter[i] = roundToInt(toFloats(sum) * 0.25f);
   }
   return (U16)clampToS16(quarter[0], quarter[1]) ^ 0x8000;
 }
@@ -41,8 +41,8 @@ QIM_INLINE inline F32 meansOfSquares(const float* upper, const float* lower) {
   return between(across(upper), across(lower), half);
 }
 
-// Makes the tile, if its context halves both ways. What is narrower than a vector, and hosts that have changed how the
-// processor rounds, are left to the general way: false.
+// Makes the tile, if its context halves both ways. Otherwise it does nothing and returns false, also where the tile is
+// narrower than a vector or the host has changed how the processor rounds.
 template <class Sample>
 inline bool halve(const ResizeCall& call, const ResizeTile& tile) {
   const Sample* const src = static_cast<const Sample*>(call.src);

@@ -137,6 +137,8 @@ TEST(ResizeContext, WorkMemory) {
   EXPECT_EQ(qimiResizeLinearInit_8u({4, 4}, {100, 40}, linear.bytes), 0);
   EXPECT_EQ(qimiResizeCubicInit_32f({4, 4}, {100, 40}, 0, 0, cubic.bytes, none.bytes), 0);
   none = {};
+  Buffer huge = nearest;
+  reinterpret_cast<QimiResizeContext*>(huge.bytes)->axisX.dstLen = 1 << 29;
   const struct {
     const Buffer& context;
     ImageSize tile;
@@ -155,6 +157,7 @@ TEST(ResizeContext, WorkMemory) {
       {nearest, {1, -1}, 2, qimStsNumChannelsErr, 0},
       {nearest, {1, -1}, 1, qimStsSizeErr, 0},
       {nearest, {-1, 1}, 1, qimStsSizeErr, 0},
+      {huge, {1 << 29, 1}, 1, qimStsSizeErr, 0},
   };
   for (const auto getSize : {qimiResizeGetBufferSize_8u, qimiResizeGetBufferSize_16u, qimiResizeGetBufferSize_32f}) {
     for (const auto& c : cases) {

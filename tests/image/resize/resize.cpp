@@ -199,7 +199,7 @@ static void halvesLikeAnyRatio() {
   constexpr ImageSize from = {150, 12}, to = {75, 6};
   constexpr int srcStep = from.width * sizeof(T), dstStep = to.width * sizeof(T);
   std::vector<T> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
-  for (T& pixel : src) pixel = T(randomFrom(0, 1 << 20) / 3.f);
+  for (T& pixel : src) pixel = T(0.7f * randomFrom(0, sizeof(T) == 1 ? 255 : 65535));
   Resizing resizing(linear, from, to);
   for (const uint32_t rounding : {0x0000, 0x4000}) {  // to nearest, and up
     const uint32_t before = mxcsrSetRounding(rounding);
@@ -223,8 +223,8 @@ TEST(Resize, HalvesLikeAnyRatio) {
   halvesLikeAnyRatio<float, qimiResizeLinear_32f_C1R>();
 }
 
-// The whole is large enough for asking ahead of its use for the source. The context of the tiles is a copy, and the
-// first one is gone. Of rows 300 and 600, the origin is a row above that of an exact division.
+// The whole is so large that rows of the source are asked for ahead. The context of the tiles is a copy, and the first
+// one is gone. The tiles at rows 300 and 600 begin a row higher in the source than exact division would say.
 TEST(Resize, TilesJoinWithoutSeams) {
   constexpr ImageSize from = {611, 627}, to = {2000, 1100};
   std::vector<float> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
