@@ -39,7 +39,9 @@ struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
   using LinearDown<V>::LinearDown;
 
   // The pixels in the window of a group of 8 or 4 columns; 0 where the class has no such groups.
-  static constexpr int window(int group) { return level >= SSSE3 && group <= lanes<V> ? 16 / int(sizeof(Sample)) : 0; }
+  static constexpr int windowPixels(int group) {
+    return level >= SSSE3 && group <= lanes<V> ? 16 / int(sizeof(Sample)) : 0;
+  }
   // How pickBytes brings pixel `tap` of the window into the lower half of a 32-bit lane, and the next into the upper.
   static uint32_t pick(int64_t tap) {
     return uint32_t(bits == 8 ? 0x80018000 + 0x00010001 * tap : 0x03020100 + 0x02020202 * tap);
@@ -76,7 +78,7 @@ struct LinearFilter<float> : LinearDown<F32> {
   using LinearDown<V>::LinearDown;
 
   // A group of 8 has two windows, of which the second begins a pixel further to the right.
-  static constexpr int window(int group) { return level < AVX2 ? 0 : group == 8 ? 9 : 8; }
+  static constexpr int windowPixels(int group) { return level < AVX2 ? 0 : group == 8 ? 9 : 8; }
   static uint32_t pick(int64_t tap) { return uint32_t(tap); }
 
   static constexpr int lowThenHigh(int k) { return k < lanes<V> / 2 ? k : k + lanes<V>; }
@@ -119,12 +121,12 @@ struct CubicFilter {
   using V = F32;
   static constexpr int halfWidth = 2, coefs = 4;
 
-  static constexpr int window(int) { return 0; }
+  static constexpr int windowPixels(int) { return 0; }
   static uint32_t pick(int64_t) { return 0; }
 
   static QIM_INLINE V sumsOfNeighbours(V a, V b) { return evens(a, b) + odds(a, b); }
   // Sums of vectors of 32 bytes come out as columns 0, 2, 4, 6, 1, 3, 5, 7.
-  static constexpr int inOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
+  static constexpr int columnOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
   template <int>
   static QIM_INLINE V across(const FilteredColumns& columns, int64_t x, const uint8_t* column0, const uint32_t*) {
     constexpr int64_t sampleBytes = sizeof(Sample);
@@ -135,7 +137,7 @@ struct CubicFilter {
     constexpr int n = lanes<V> / 4;  // columns whose taps fill a vector
     const V sums = sumsOfNeighbours(sumsOfNeighbours(weighted(0), weighted(n)),
                                     sumsOfNeighbours(weighted(2 * n), weighted(3 * n)));
-    return shuffle<inOrder>(sums, sums);
+    return shuffle<columnOrder>(sums, sums);
   }
 
   V weight[4];

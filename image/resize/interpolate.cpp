@@ -41,7 +41,7 @@ class Interpolation {
         columns{tile.columnIndex, tile.columnCoef},
         picks(static_cast<uint32_t*>(alignUp(call.work, 64))),
         large(tile.isLarge(taps, sampleBytes)) {
-    if (tile.width < unit) widen();
+    if (tile.width < unit) repeatLastColumn();
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(picks + (i + 1) * padded(width));
     for (int candidate : {8, 4, 1})
       if (findPicks(candidate)) break;
@@ -91,7 +91,7 @@ class Interpolation {
   int64_t start(int64_t i) const { return min(i * unit, width - unit); }
 
   // A tile narrower than a unit is made as wide as one, by repeating its last column.
-  void widen() {
+  void repeatLastColumn() {
     for (int64_t x = 0; x < unit; x++) {
       const int64_t from = min(x, tile.width - 1);
       wideIndex[x] = tile.columnIndex[from];
@@ -110,7 +110,7 @@ class Interpolation {
       const int32_t* const index = columns.index + start(i);
       for (int64_t x = 0; x < unit; x++) {
         const int64_t tap = index[x] - index[x & -candidate];
-        if (tap + taps > Filter::window(candidate)) return false;
+        if (tap + taps > Filter::windowPixels(candidate)) return false;
         pick[x] = Filter::pick(tap);
       }
     }
@@ -120,7 +120,7 @@ class Interpolation {
   // What a unit reads of a source's row.
   PixelRange reads(int64_t i) const {
     const int64_t x = start(i), end = x + unit;
-    return {firstTap(x), group == 1 ? lastTap(end - 1) : firstTap(end - group) + Filter::window(group) - 1};
+    return {firstTap(x), group == 1 ? lastTap(end - 1) : firstTap(end - group) + Filter::windowPixels(group) - 1};
   }
 
   // Finds the units that must read copies of the rows' ends, since they would read more than the pixels there are.
@@ -168,9 +168,9 @@ class Interpolation {
   template <int fresh, int count>
   void makeRows(const int64_t (&rows)[taps], int64_t y, uint8_t* dst) {
     if (fresh == 0 || group == 1) return makeRows<fresh, count, 1>(rows, y, dst);
-    if constexpr (fresh > 0 && Filter::window(4) > 0)
+    if constexpr (fresh > 0 && Filter::windowPixels(4) > 0)
       if (group == 4) return makeRows<fresh, count, 4>(rows, y, dst);
-    if constexpr (fresh > 0 && Filter::window(8) > 0) makeRows<fresh, count, 8>(rows, y, dst);
+    if constexpr (fresh > 0 && Filter::windowPixels(8) > 0) makeRows<fresh, count, 8>(rows, y, dst);
   }
   template <int fresh, int count, int group>
   void makeRows(const int64_t (&rows)[taps], int64_t y, uint8_t* dst) {
