@@ -14,6 +14,9 @@ inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
 // Positive when b points clockwise from a, with y running downwards.
 inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 
+// An edge that passes a pixel's centre at this distance or less runs through it: the distance is rounding.
+constexpr double onCentre = 1e-13;
+
 // The map from (x, y) to (a00 x + a01 y + a02, a10 x + a11 y + a12).
 struct AffineCoeffs {
   double a00, a01, a02, a10, a11, a12;

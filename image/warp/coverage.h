@@ -68,20 +68,19 @@ class Coverage {
       if ((way.y < 0) == clockwise) left[lefts++] = edge;
       else right[rights++] = edge;
     }
-    xMin = max(least - tolerance, xMin);  // all that limits a quadrangle without height
-    xMax = min(greatest + tolerance, xMax);
+    xMin = max(least - onCentre, xMin);  // all that limits a quadrangle without height
+    xMax = min(greatest + onCentre, xMax);
   }
 
   Span row(int64_t y) const {
     double first = xMin, last = xMax;
-    for (int i = 0; i < lefts; i++) first = max(left[i].at(double(y)) - tolerance, first);
-    for (int i = 0; i < rights; i++) last = min(right[i].at(double(y)) + tolerance, last);
+    for (int i = 0; i < lefts; i++) first = max(left[i].at(double(y)) - onCentre, first);
+    for (int i = 0; i < rights; i++) last = min(right[i].at(double(y)) + onCentre, last);
     if (!(first <= last)) return {0, -1};
     return {int64_t(ceil(first)), int64_t(floor(last))};
   }
 
  private:
-  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
   struct Edge {
     Point from;
     double slope;

@@ -6,15 +6,14 @@ template <class T>
 using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
                               int32_t);
 
-constexpr int interpolations[] = {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom};
-
-template <class T, PixelLayout layout>
+template <class T>
 static void expectRotation(Rotate<T> function, Warp warp, const Layout& where, double degrees, Point shift) {
   warp.toSource = rotatedBack(degrees, shift);
-  for (int interpolation : interpolations) {
+  for (int interpolation : {warpInterpNearest | warpInterpSmoothEdgeFlag, int(warpInterpLinear),
+                            warpInterpCubic | warpInterpSmoothEdgeFlag, int(warpInterpCatmullRom)}) {
     SCOPED_TRACE(std::to_string(degrees) + " degrees, interpolation " + std::to_string(interpolation));
     warp.interpolation = interpolation;
-    expectWarp<T, layout>(warp, where, [&](const WarpImages& i) {
+    expectWarp(warp, where, [&](const WarpImages& i, const PixelFormat&) {
       return function(static_cast<const T*>(i.src), i.srcSize, i.srcStep, i.srcRegion, static_cast<T*>(i.dst),
                       i.dstStep, i.dstRegion, degrees, shift.x, shift.y, interpolation);
     });
@@ -54,10 +53,12 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {
-      const Warp warp = {c.src, c.srcRegion, c.dst, c.dstRegion, {}, 0};
-      expectRotation<uint8_t, C1>(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
-      expectRotation<float, C3>(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
-      if (c.degrees != 720) expectRotation<float, C1>(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
+      Warp warp = {Type8u + C1, c.src, c.srcRegion, c.dst, c.dstRegion, {}, 0};
+      expectRotation(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
+      warp.format = Type32f + C3;
+      expectRotation(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
+      warp.format = Type32f + C1;
+      if (c.degrees != 720) expectRotation(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
       if (HasFailure()) return;
     }
 }
@@ -65,9 +66,9 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
 // Beyond a few megabytes, the memory of a tile is fetched ahead.
 TEST(Rotate, FillsPartsOfLargeImages) {
   for (double degrees : {17, 120, 260})
-    expectRotation<uint8_t, C1>(qimiRotate_8u_C1R,
-                                {{1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
-                                {0, true, 0, true}, degrees, {150, 45});
+    expectRotation(qimiRotate_8u_C1R,
+                   {Type8u + C1, {1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
+                   {0, true, 0, true}, degrees, {150, 45});
 }
 
 // Rows a gibibyte apart, of which few pages are ever touched.

@@ -5,81 +5,64 @@ namespace qim::QIM_CLASS {
 
 constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, true};
 
-template <class T, PixelLayout pixelLayout>
-struct Format {
-  using Sample = T;
-  static constexpr PixelLayout layout = pixelLayout;
-};
-template <class T, class Test>
-static void forEachLayout(Test test) {
-  test(Format<T, C1>());
-  test(Format<T, C3>());
-  test(Format<T, AC4>());
-  test(Format<T, P3>());
-  test(Format<T, C4>());
-  test(Format<T, P4>());
-}
 template <class Test>
 static void forEachFormat(Test test) {
-  forEachLayout<uint8_t>(test);
-  forEachLayout<uint16_t>(test);
-  forEachLayout<float>(test);
-  forEachLayout<double>(test);
+  for (int type : {Type8u, Type32f, Type16u, Type64f})
+    for (int layout : {C1, C3, AC4, P3, C4, P4}) {
+      SCOPED_TRACE("type " + std::to_string(type) + ", layout " + std::to_string(layout));
+      test(type + layout);
+      if (testing::Test::HasFailure()) return;
+    }
 }
 
 // All three drivers with every format and interpolation: a map that turns, stretches and mirrors.
-template <class T, PixelLayout layout>
-static void warps() {
+TEST(Warp, WarpsEveryFormat) {
   const AffineCoeffs toSource = {0.7, -0.55, 9.25, -0.4, -0.9, 33.5};
   const Quadrangle corners = cornersOf({0, 0, 36, 29});
-  const PixelFormat& format = formatByCode<T, layout>();
-  Warp warp = {{37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
-  for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom}) {
-    SCOPED_TRACE("type " + std::to_string(sizeof(T)) + ", layout " + std::to_string(layout) + ", interpolation " +
-                 std::to_string(interpolation));
-    warp.interpolation = interpolation;
-    expectWarp<T, layout>(warp, upwards, [&](WarpImages images) {
-      return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), interpolation);
-    });
-    if (interpolation == warpInterpCatmullRom) continue;
-    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
-      return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
-    });
-    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
-      return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), interpolation);
-    });
-  }
-}
-TEST(Warp, WarpsEveryFormat) {
-  forEachFormat([](auto format) { warps<typename decltype(format)::Sample, format.layout>(); });
+  forEachFormat([&](int code) {
+    Warp warp = {code, {37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
+    for (int interpolation : interpolations) {
+      SCOPED_TRACE("interpolation " + std::to_string(interpolation));
+      const int soft = interpolation | warpInterpSmoothEdgeFlag;
+      warp.interpolation = soft;
+      expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), soft);
+      });
+      if (interpolation == warpInterpCatmullRom) continue;
+      expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), soft);
+      });
+      warp.interpolation = interpolation;
+      expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpAffineBackGeneric(images, format, toSource, soft);
+      });
+    }
+  });
 }
 
 // Right angles of every format, with a region of the destination that cuts off a part.
-template <class T, PixelLayout layout>
-static void copiesByRightAngles() {
-  const auto sizes = {ImageSize{1, 1}, {3, 2}, {33, 70}, {130, 40}};
-  for (const ImageSize& size : sizes)
-    for (int quarter : {1, 2, 3, -1})
-      for (const Layout& where : {Layout{0, false, 0, false}, Layout{3, true, 0, true}}) {
-        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
-                     std::to_string(quarter) + ", type " + std::to_string(sizeof(T)) + ", layout " +
-                     std::to_string(layout));
-        const int side = size.width + size.height, middle = side / 2;
-        const int cut = size.width > 3;
-        expectWarp<T, layout>({size,
-                               {cut, 0, size.width, size.height},
-                               {side, side},
-                               {cut, 0, side - 2 * cut, side},
-                               rotatedBack(quarter * 90, {double(middle), double(middle)}),
-                               warpInterpNearest},
-                              where, [&](const WarpImages& images) {
-                                return qimiRotateGeneric(images, formatByCode<T, layout>(), quarter * 90, middle,
-                                                         middle, 3);
-                              });
-      }
-}
 TEST(Warp, CopiesByRightAngles) {
-  forEachFormat([](auto format) { copiesByRightAngles<typename decltype(format)::Sample, format.layout>(); });
+  const auto sizes = {ImageSize{1, 1}, {3, 2}, {9, 70}, {67, 12}};
+  forEachFormat([&](int code) {
+    for (const ImageSize& size : sizes)
+      for (int quarter : {1, 2, -1})
+        for (const Layout& where : {plain, upwards}) {
+          SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
+                       std::to_string(quarter));
+          const int side = size.width + size.height, middle = side / 2;
+          const int cut = size.width > 3;
+          const Warp warp = {code,
+                             size,
+                             {cut, 0, size.width, size.height},
+                             {side, side},
+                             {cut, 0, side - 2 * cut, side},
+                             rotatedBack(quarter * 90, {double(middle), double(middle)}),
+                             warpInterpNearest};
+          expectWarp(warp, where, [&](WarpImages& images, const PixelFormat& format) {
+            return qimiRotateGeneric(images, format, quarter * 90, middle, middle, 3);
+          });
+        }
+  });
 }
 
 // A pixel out of an image of one channel, of which the others are copies.
@@ -146,23 +129,22 @@ TEST(Warp, WarpsBetweenQuadrangles) {
       {moved, {5, 7, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}},
   };
   for (const auto& c : cases)
-    expectWarp<float, C3>({{37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
-                          upwards, [&](WarpImages images) {
-                            return qimiWarpQuadGeneric(images, formatOf<float, C3>, c.corners, map(c.map, c.corners),
-                                                       warpInterpLinear);
-                          });
+    expectWarp(
+        {Type32f + C3, {37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
+        upwards, [&](WarpImages& images, const PixelFormat& format) {
+          return qimiWarpQuadGeneric(images, format, c.corners, map(c.map, c.corners), warpInterpLinear);
+        });
 }
 
 // A map that shrinks or stretches by far more than an image.
 TEST(Warp, TakesExtremeMaps) {
   for (double factor : {1e-12, 1e-6, 1e6, 1e12}) {
-    const Warp warp = {{37, 30}, {0, 0, 37, 30}, {50, 40}, {0, 0, 50, 40}, {factor, 0, 7.25, 0, factor, 8.5}, 0};
+    const AffineCoeffs toSource = {factor, 0, 7.25, 0, factor, 8.5};
     for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
-      Warp w = warp;
-      w.interpolation = interpolation;
-      expectWarp<uint8_t, C1>(w, plain, [&](WarpImages images) {
-        return qimiWarpAffineBackGeneric(images, formatOf<uint8_t, C1>, w.toSource, interpolation);
-      });
+      expectWarp({Type8u + C1, {37, 30}, {0, 0, 37, 30}, {50, 40}, {0, 0, 50, 40}, toSource, interpolation}, plain,
+                 [&](WarpImages& images, const PixelFormat& format) {
+                   return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
+                 });
     }
   }
 }
@@ -224,43 +206,6 @@ TEST(Warp, FindsMapsBetweenQuadrangles) {
   expectMap(affineCoeffsFromRectQuad(rect, target, true), map);
   expectMap(affineCoeffsFromRectQuad(rect, target, false), map.inverse());
   expectMap(affineCoeffsFromQuads(target, cornersOf(rect)), map);
-}
-
-// A white square by 30 degrees on black: outside of an edge, pixels are as bright as they are near.
-template <PixelLayout layout>
-static void softensSlantedEdges() {
-  using P = PixelOf<uint8_t, layout>;
-  constexpr int side = 60, white = 200, alpha = 7;
-  std::vector<uint8_t> src(side * side * P::bytes, white), dst(side * side * P::bytes);
-  if (layout == AC4)
-    for (int i = 3; i < int(dst.size()); i += 4) dst[i] = alpha;
-  const double c = cos(M_PI / 6), s = 0.5, last = 29;
-  const AffineCoeffs turn = {c, s, 10, -s, c, 25};
-  const ImageRect all = {0, 0, side, side};
-  WarpImages images = {src.data(),      {side, side}, side * P::bytes, {0, 0, int(last) + 1, int(last) + 1}, dst.data(),
-                       side * P::bytes, all};
-  ASSERT_EQ(qimiWarpAffineFwdGeneric(images, formatOf<uint8_t, layout>, turn, 1 | warpInterpSmoothEdgeFlag),
-            qimStsNoErr);
-  int softened = 0;
-  for (int y = 0; y < side; y++)
-    for (int x = 0; x < side; x++) {
-      const Point at = turn.inverse()({double(x), double(y)});
-      const double beyondX = std::max(-at.x, at.x - last), beyondY = std::max(-at.y, at.y - last);
-      if (fabs(beyondX) < 2 && fabs(beyondY) < 2) continue;               // near a corner two edges meet
-      const double away = std::max(0.0, std::max(beyondX, beyondY)) / c;  // along the row or column
-      const int expected = away < 1 ? int(white * (1 - away) + 0.5) : 0;
-      softened += away > 0 && away < 1;
-      const uint8_t* const pixel = &dst[(y * side + x) * P::bytes];
-      for (int i = 0; i < P::channels; i++) ASSERT_EQ(pixel[i], expected) << "column " << x << ", row " << y;
-      if (layout == AC4) {
-        ASSERT_EQ(pixel[3], alpha);
-      }
-    }
-  EXPECT_GT(softened, 80);
-}
-TEST(Warp, SoftensSlantedEdges) {
-  softensSlantedEdges<C1>();
-  softensSlantedEdges<AC4>();
 }
 
 }  // namespace qim::QIM_CLASS

@@ -1,0 +1,199 @@
+#include "tests/image/warp/reference.h"
+
+#include <math.h>
+
+#include <algorithm>
+
+namespace qim::QIM_CLASS {
+
+// An image of any format, with the samples as doubles. Each plane is an image of bytes.
+class Picture {
+ public:
+  Picture(int code, ImageSize size, const Layout& where) : type(code / 8), format(warpAffineKernelTable[code]) {
+    planes.reserve(4);
+    for (int k = 0; k < std::max(format.planes, 1); k++)
+      planes.emplace_back(ImageSize{size.width * format.pixelBytes, size.height}, where);
+    if (type % 2)  // noise as floating-point numbers would hold infinities
+      for (int y = 0; y < size.height; y++)
+        for (int x = 0; x < size.width; x++)
+          for (int channel = 0; channel < std::max(format.planes, format.pixelBytes / bytes()); channel++)
+            set(x, y, channel, rand() % 64000 / 32.0 - 1000);
+  }
+
+  // As the drivers take it.
+  void* memory() {
+    for (size_t k = 0; k < planes.size(); k++) pointer[k] = planes[k].data<void>();
+    return format.planes ? pointer : pointer[0];
+  }
+  int32_t step() const { return planes[0].step(); }
+
+  double get(int x, int y, int channel) const {
+    const uint8_t* const sample = at(x, y, channel);
+    return type == 0   ? *sample
+           : type == 1 ? load<float>(sample)
+           : type == 2 ? load<uint16_t>(sample)
+                       : load<double>(sample);
+  }
+  void set(int x, int y, int channel, double value) {
+    if (type == 1) store(at(x, y, channel), float(value));
+    else store(at(x, y, channel), value);
+  }
+  void copyFrom(const Picture& other, int x, int y, int channel) {
+    memcpy(at(x, y, channel), other.at(x, y, channel), bytes());
+  }
+  friend void expectSame(const Picture& actual, const Picture& expected) {
+    for (size_t k = 0; k < actual.planes.size(); k++) ASSERT_TRUE(same(actual.planes[k], expected.planes[k]));
+  }
+
+ private:
+  int bytes() const { return type == 0 ? 1 : type == 1 ? 4 : type == 2 ? 2 : 8; }
+  uint8_t* at(int x, int y, int channel) const {
+    const Image<uint8_t>& plane = planes[format.planes ? channel : 0];
+    return plane.data<uint8_t>() + ptrdiff_t(y) * plane.step() + x * format.pixelBytes +
+           (format.planes ? 0 : channel * bytes());
+  }
+
+  int type;
+  const PixelFormat& format;
+  std::vector<Image<uint8_t>> planes;
+  void* pointer[4];
+};
+
+// The pixels of a row or column that make up the value at a point, and their shares.
+struct Shares {
+  int count, from[4];
+  double weight[4];
+};
+static Shares sharesAt(double x, int pixels, int interpolation) {
+  x = std::clamp(x, 0.0, pixels - 1.0);
+  const int before = int(x);
+  if (interpolation == warpInterpNearest) return {1, {int(x + 0.5)}, {1}};
+  if (interpolation == warpInterpLinear) {
+    const int first = std::min(before, pixels - 2);
+    return {2, {first, first + 1}, {1 - (x - first), x - first}};
+  }
+  Shares four = {4, {}, {}};
+  for (int i = 0; i < 4; i++)
+    if (interpolation == warpInterpCubic) {
+      const int first = std::clamp(before - 1, 0, pixels - 4);
+      four.from[i] = first + i;
+      four.weight[i] = 1;
+      for (int k = 0; k < 4; k++)
+        if (k != i) four.weight[i] *= (x - first - k) / (i - k);
+    } else {
+      const double d = fabs(x - (before - 1 + i));
+      four.from[i] = std::clamp(before - 1 + i, 0, pixels - 1);
+      four.weight[i] = d < 1 ? (1.5 * d - 2.5) * d * d + 1 : ((2.5 - 0.5 * d) * d - 4) * d + 2;
+    }
+  return four;
+}
+
+// How far a sample may be from the exact value, and be right.
+static double toleranceOf(int type, int interpolation) {
+  if (interpolation == warpInterpNearest) return 0;
+  if (type == Type64f) return 1e-9;
+  if (type == Type32f) return 1e-3;                                    // of a thousand
+  if (type == Type8u && interpolation == warpInterpCubic) return 1.5;  // places are rounded to 512ths of a pixel
+  return 0.55;
+}
+
+AffineCoeffs rotatedBack(double degrees, Point shift) {
+  const bool exact = remainder(degrees, 90) == 0;
+  const auto rounded = [exact](double x) { return exact ? floor(x + 0.5) : x; };
+  const double c = rounded(cos(degrees * M_PI / 180)), s = rounded(sin(degrees * M_PI / 180));
+  return {c, -s, s * shift.y - c * shift.x, s, c, -s * shift.x - c * shift.y};
+}
+
+// A side of what is read: points of the source are x * across + y * down + constant inside of it.
+struct Side {
+  double across, down, constant;
+};
+
+void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
+  const PixelFormat& format = warpAffineKernelTable[warp.format];
+  const int channels = std::max(format.planes, format.channels);
+  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
+  WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
+                       dst.memory(), dst.step(),   warp.dstRegion};
+  ASSERT_EQ(call(images, format), warp.status);
+
+  const AffineCoeffs& map = warp.toSource;
+  const ImageRect &from = warp.srcRegion, &to = warp.dstRegion;
+  const double right = std::min(from.x + from.width, warp.srcSize.width) - 1;
+  const double bottom = std::min(from.y + from.height, warp.srcSize.height) - 1;
+  std::vector<Side> sides = {{1, 0, -double(from.x)}, {-1, 0, right}, {0, 1, -double(from.y)}, {0, -1, bottom}};
+  for (int k = 0; k < 4 && warp.within.clockwise(); k++) {
+    const Point corner = warp.within.vertex[k], way = warp.within.vertex[(k + 1) % 4] - corner;
+    const double length = hypot(way.x, way.y);
+    sides.push_back({-way.y / length, way.x / length, cross(corner, way) / length});
+  }
+  const bool soft = warp.interpolation & warpInterpSmoothEdgeFlag;
+  const int side = std::min(warp.srcSize.width, warp.srcSize.height), asked = warp.interpolation & INT32_MAX;
+  const int interpolation = side == 1                              ? warpInterpNearest
+                            : side < 4 && asked == warpInterpCubic ? warpInterpLinear
+                                                                   : asked;
+  const double tolerance = toleranceOf(warp.format & ~7, interpolation);
+  // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
+  const double doubt = floor(map.a00) == map.a00 ? 0 : 1e-9;
+
+  for (int y = to.y; y < to.y + to.height; y++)
+    for (int x = to.x; x < to.x + to.width; x++) {
+      const Point at = map({double(x), double(y)});
+      double inside = INFINITY;
+      Side edge = {};
+      int edges = 0;
+      for (const Side& s : sides) {
+        const double distance = s.across * at.x + s.down * at.y + s.constant;
+        edges += distance < 2;
+        if (distance < inside) inside = distance, edge = s;
+      }
+      const auto expectSamples = [&](double tolerance, auto value) {
+        for (int channel = 0; channel < channels; channel++) {
+          ASSERT_NEAR(dst.get(x, y, channel), value(channel), tolerance)
+              << "column " << x << ", row " << y << ", channel " << channel << ", from " << at.x << ", " << at.y;
+          expected.copyFrom(dst, x, y, channel);
+        }
+      };
+      if (inside < -doubt) {
+        if (!soft || inside < -2) continue;
+        // The neighbour across the edge gives its share: beside it where the edge is steep, else above or below.
+        const double across = edge.across * map.a00 + edge.down * map.a10;
+        const double down = edge.across * map.a01 + edge.down * map.a11;
+        if (across == 0 || down == 0) continue;  // upright and level edges have no steps
+        const bool steep = fabs(across) > fabs(down) + 1e-9;
+        const double away = -inside / fabs(steep ? across : down);
+        const int innerX = x + (steep ? across > 0 ? 1 : -1 : 0), innerY = y + (steep ? 0 : down > 0 ? 1 : -1);
+        if (edges > 1) {  // two of them meet
+          expectSamples(0, [&](int channel) { return dst.get(x, y, channel); });
+        } else if (away < 1 && innerX >= to.x && innerX < to.x + to.width && innerY >= to.y &&
+                   innerY < to.y + to.height) {
+          expectSamples(toleranceOf(warp.format & ~7, warpInterpLinear), [&](int channel) {
+            return away * expected.get(x, y, channel) + (1 - away) * dst.get(innerX, innerY, channel);
+          });
+        }
+      } else {
+        const bool asBefore = inside < doubt && [&] {
+          for (int channel = 0; channel < channels; channel++)
+            if (dst.get(x, y, channel) != expected.get(x, y, channel)) return false;
+          return true;
+        }();
+        if (asBefore) continue;
+        const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
+        const bool eitherIsRight = interpolation == warpInterpNearest && (between(at.x) || between(at.y));
+        const Shares across = sharesAt(at.x, warp.srcSize.width, interpolation);
+        const Shares down = sharesAt(at.y, warp.srcSize.height, interpolation);
+        expectSamples(tolerance, [&](int channel) {
+          if (eitherIsRight) return dst.get(x, y, channel);
+          double sum = 0;
+          for (int j = 0; j < down.count; j++)
+            for (int i = 0; i < across.count; i++)
+              sum += down.weight[j] * across.weight[i] * src.get(across.from[i], down.from[j], channel);
+          return warp.format & 8 ? sum : std::clamp(sum, 0.0, warp.format < 8 ? 255.0 : 65535.0);
+        });
+      }
+      if (testing::Test::HasFatalFailure()) return;
+    }
+  expectSame(dst, expected);
+}
+
+}  // namespace qim::QIM_CLASS
