@@ -1,10 +1,11 @@
-// The staircase along slanted borders of a warped image, softened.
+// Soft edges: the steps that slanted edges of a warped image show are filled with mixed pixels.
 #pragma once
 #include "image/warp/affine.h"
 
 namespace qim::QIM_CLASS {
 
-// Mixes samples with others, by weights whose sum is 1; halves away from zero.
+// Sets samples to themselves * share + others * otherShare. The shares add up to 1; integers are rounded to the
+// nearest, halves away from zero.
 using BlendSamples = void (*)(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count);
 template <class T>
 void blendSamples(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count) {

@@ -104,10 +104,41 @@ AffineCoeffs rotatedBack(double degrees, Point shift) {
   return {c, -s, s * shift.y - c * shift.x, s, c, -s * shift.x - c * shift.y};
 }
 
-// A side of what is read: points of the source are x * across + y * down + constant inside of it.
+// A side of what is read, as the distance of a point of the source from it: negative beyond it.
 struct Side {
   double across, down, constant;
+  double operator()(Point at) const { return across * at.x + down * at.y + constant; }
 };
+static double distanceInside(const std::vector<Side>& sides, Point at, const Side* except = nullptr) {
+  double least = INFINITY;
+  for (const Side& side : sides)
+    if (&side != except) least = std::min(least, side(at));
+  return least;
+}
+
+// Where a soft edge gives a pixel beyond it a share of a neighbour: the one in the same row where the edge is steeper
+// than 45 degrees, in the same column elsewhere.
+struct Softened {
+  int edges = 0;  // none: the pixel stays as it was; several: their order decides
+  int x = 0, y = 0;
+  double own = 0;  // the share that the pixel keeps
+};
+static Softened softenedFrom(const std::vector<Side>& sides, const AffineCoeffs& map, int x, int y) {
+  Softened result;
+  for (const Side& side : sides) {
+    const double right = side.across * map.a00 + side.down * map.a10;  // how the distance grows to the right
+    const double down = side.across * map.a01 + side.down * map.a11;
+    const bool steep = fabs(right) > fabs(down) + 1e-9;
+    const double step = steep ? right : down, away = -side(map({double(x), double(y)})) / fabs(step);
+    if (right == 0 || down == 0 || !(away > 0 && away < 1)) continue;
+    const int sign = step > 0 ? 1 : -1;
+    const Point crossing = steep ? Point{x + sign * away, double(y)} : Point{double(x), y + sign * away};
+    const double fromCorner = distanceInside(sides, map(crossing), &side);
+    if (fromCorner < -1e-9) continue;
+    result = {result.edges + (fromCorner > 1e-9 ? 1 : 2), steep ? x + sign : x, steep ? y : y + sign, away};
+  }
+  return result;
+}
 
 void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   const PixelFormat& format = warpAffineKernelTable[warp.format];
@@ -127,7 +158,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
     const double length = hypot(way.x, way.y);
     sides.push_back({-way.y / length, way.x / length, cross(corner, way) / length});
   }
-  const bool soft = warp.interpolation & warpInterpSmoothEdgeFlag;
+  const bool smooth = warp.interpolation & warpInterpSmoothEdgeFlag;
   const int side = std::min(warp.srcSize.width, warp.srcSize.height), asked = warp.interpolation & INT32_MAX;
   const int interpolation = side == 1                              ? warpInterpNearest
                             : side < 4 && asked == warpInterpCubic ? warpInterpLinear
@@ -139,14 +170,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   for (int y = to.y; y < to.y + to.height; y++)
     for (int x = to.x; x < to.x + to.width; x++) {
       const Point at = map({double(x), double(y)});
-      double inside = INFINITY;
-      Side edge = {};
-      int edges = 0;
-      for (const Side& s : sides) {
-        const double distance = s.across * at.x + s.down * at.y + s.constant;
-        edges += distance < 2;
-        if (distance < inside) inside = distance, edge = s;
-      }
+      const double inside = distanceInside(sides, at);
       const auto expectSamples = [&](double tolerance, auto value) {
         for (int channel = 0; channel < channels; channel++) {
           ASSERT_NEAR(dst.get(x, y, channel), value(channel), tolerance)
@@ -155,22 +179,15 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
         }
       };
       if (inside < -doubt) {
-        if (!soft || inside < -2) continue;
-        // The neighbour across the edge gives its share: beside it where the edge is steep, else above or below.
-        const double across = edge.across * map.a00 + edge.down * map.a10;
-        const double down = edge.across * map.a01 + edge.down * map.a11;
-        if (across == 0 || down == 0) continue;  // upright and level edges have no steps
-        const bool steep = fabs(across) > fabs(down) + 1e-9;
-        const double away = -inside / fabs(steep ? across : down);
-        const int innerX = x + (steep ? across > 0 ? 1 : -1 : 0), innerY = y + (steep ? 0 : down > 0 ? 1 : -1);
-        if (edges > 1) {  // two of them meet
-          expectSamples(0, [&](int channel) { return dst.get(x, y, channel); });
-        } else if (away < 1 && innerX >= to.x && innerX < to.x + to.width && innerY >= to.y &&
-                   innerY < to.y + to.height) {
-          expectSamples(toleranceOf(warp.format & ~7, warpInterpLinear), [&](int channel) {
-            return away * expected.get(x, y, channel) + (1 - away) * dst.get(innerX, innerY, channel);
-          });
-        }
+        const Softened soft = smooth ? softenedFrom(sides, map, x, y) : Softened();
+        const bool neighbourInRegion =
+            soft.x >= to.x && soft.x < to.x + to.width && soft.y >= to.y && soft.y < to.y + to.height;
+        if (!soft.edges || !neighbourInRegion) continue;
+        const bool open = soft.edges > 1 || distanceInside(sides, map({double(soft.x), double(soft.y)})) < 0;
+        expectSamples(toleranceOf(warp.format & ~7, warpInterpLinear), [&](int channel) {
+          return open ? dst.get(x, y, channel)
+                      : soft.own * expected.get(x, y, channel) + (1 - soft.own) * dst.get(soft.x, soft.y, channel);
+        });
       } else {
         const bool asBefore = inside < doubt && [&] {
           for (int channel = 0; channel < channels; channel++)

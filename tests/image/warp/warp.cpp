@@ -3,7 +3,7 @@
 
 namespace qim::QIM_CLASS {
 
-constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, true};
+constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, false};
 
 template <class Test>
 static void forEachFormat(Test test) {
@@ -98,42 +98,80 @@ TEST(Warp, RoundsByItsRules) {
 
 // Near the border, where pixels are computed one by one, they mustn't differ from those in groups.
 TEST(Warp, ComputesGroupsAsSinglePixels) {
-  constexpr int side = 150;
-  std::vector<uint8_t> src(side * side), groups(side * side), singles(side * side);
+  constexpr int side = 150, first = 30, last = 120;
+  std::vector<uint8_t> src(side * side);
   for (uint8_t& sample : src) sample = uint8_t(rand());
-  const WarpSource source = {src.data(), side, side - 1, side - 1};
-  const AffineCoeffs toSource = {0.8, 0.6, -20, -0.6, 0.8, 70};
-  WarpTile tile = {};
-  tile.dst = groups.data();
-  tile.dstStep = side;
-  tile.rows = WarpTile::height;
-  for (int y = 0; y < tile.rows; y++) {
-    tile.span[y] = {30, 120};
-    for (int x = 30; x <= 120; x++)
-      warpPixel<uint8_t, C1, Cubic>(source, toSource({double(x), double(y)}), &singles[y * side + x]);
+  const struct {
+    WarpInterpolation how;
+    AffineCoeffs toSource;
+  } cases[] = {{Cubic, {0.8, 0.6, -20, -0.6, 0.8, 70}},
+               {Linear, {0.75, 0.5, -20, -0.5, 0.75, 70}},  // quarters of pixels: many results are halves
+               {CatmullRom, {0.75, 0.5, -20, -0.5, 0.75, 70}}};
+  for (const auto& c : cases) {
+    const auto warped = [&](int columns) {
+      std::vector<uint8_t> dst(side * WarpTile::height);
+      for (int x = first; x <= last; x += columns) {
+        WarpTile tile = {};
+        tile.dst = dst.data();
+        tile.dstStep = side;
+        tile.rows = WarpTile::height;
+        for (Span& span : tile.span) span = {x, std::min(x + columns - 1, last)};
+        formatOf<uint8_t, C1>.warp[c.how]({src.data(), side, side - 1, side - 1}, c.toSource, tile);
+      }
+      return dst;
+    };
+    EXPECT_EQ(warped(1), warped(side)) << "interpolation " << c.how;
   }
-  formatOf<uint8_t, C1>.warp[Cubic](source, toSource, tile);
-  EXPECT_EQ(groups, singles);
 }
 
-// What the source's region cuts off a quadrangle isn't warped.
+// What the source's region cuts off a quadrangle isn't warped, and the edges of what is left aren't softened. The
+// destination's fourth corner is where the map takes it, whatever was asked for.
 TEST(Warp, WarpsBetweenQuadrangles) {
-  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 2};
+  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 12};
   const struct {
     AffineCoeffs map;
+    ImageSize size;
     ImageRect region;
     Quadrangle corners;
+    bool inside;
+    Point beside;  // how far the fourth corner that is asked for lies from the right one
+    StatusCode status;
   } cases[] = {
-      {mirrored, {3, 0, 30, 29}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}},
-      {mirrored, {3, 0, 30, 29}, {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}}},
-      {moved, {5, 7, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}},
+      {mirrored, {37, 30}, {0, 0, 37, 30}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}, true, {0, 0}, qimStsNoErr},
+      {mirrored,
+       {37, 30},
+       {0, 0, 37, 30},
+       {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}},
+       true,
+       {3, 0},
+       qimStsAffineQuadChanged},
+      {mirrored,
+       {37, 30},
+       {3, 0, 90, 29},
+       {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}},
+       false,
+       {0, 1e-6},
+       qimStsAffineQuadChanged},
+      {moved, {37, 1}, {5, 0, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}, false, {0, 0}, qimStsNoErr},
   };
-  for (const auto& c : cases)
-    expectWarp(
-        {Type32f + C3, {37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
-        upwards, [&](WarpImages& images, const PixelFormat& format) {
-          return qimiWarpQuadGeneric(images, format, c.corners, map(c.map, c.corners), warpInterpLinear);
-        });
+  for (const auto& c : cases) {
+    const int soft = warpInterpLinear | warpInterpSmoothEdgeFlag;
+    Quadrangle target = map(c.map, c.corners);
+    target.vertex[3].x += c.beside.x;
+    target.vertex[3].y += c.beside.y;
+    expectWarp({Type32f + C3,
+                c.size,
+                c.region,
+                {60, 70},
+                {0, 4, 60, 60},
+                c.map.inverse(),
+                c.inside ? soft : int(warpInterpLinear),
+                c.corners,
+                c.status},
+               upwards, [&](WarpImages& images, const PixelFormat& format) {
+                 return qimiWarpQuadGeneric(images, format, c.corners, target, soft);
+               });
+  }
 }
 
 // A map that shrinks or stretches by far more than an image.
@@ -183,14 +221,30 @@ TEST(Warp, ChecksItsArguments) {
     WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
     return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
   };
-  EXPECT_EQ(warpQuads(square, square, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
+  const Quadrangle atOrigin = cornersOf({0, 0, 6, 6}), nearlyThere = {{{0, 0}, {6, 0}, {6, 6}, {1e-11, 6 + 3e-10}}};
+  EXPECT_EQ(warpQuads(atOrigin, nearlyThere, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
   EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
   EXPECT_EQ(warpQuads(crossed, square, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, crossed, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
   EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
+  EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(cornersOf({11, 1, 16, 6}), square, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, INFINITY}, {1, 7}}}, 1), qimStsWrongIntersectQuad);
+  const Quadrangle huge = {{{0, 0}, {1e200, 0}, {1e200, 1e200}, {0, 1e200}}};
+  EXPECT_EQ(warpQuads(huge, huge, 1), qimStsWrongIntersectQuad);
+
+  for (int missing = 0; missing < 8; missing++) {
+    const void* planes[8] = {image, image, image, image, out, out, out, out};
+    planes[missing] = nullptr;
+    const auto rotate = [&](double angle, int interpolation) {
+      return qimiRotateGeneric({planes, {10, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
+                               interpolation);
+    };
+    EXPECT_EQ(rotate(90, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(30, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(30, 3), qimStsInterpolationErr);
+  }
 }
 
 TEST(Warp, FindsMapsBetweenQuadrangles) {
