@@ -17,6 +17,11 @@ struct WarpGroups<T, channels, Nearest> {
   // the destination, it is written after this one.
   static constexpr int bytes = channels * sizeof(T), moved = bytes == 12 ? 16 : bytes, columnsAfter = moved > bytes;
   static void run(const uint8_t* src, int64_t, const WarpPlaces& places, int64_t count, uint8_t* dst) {
+    if constexpr (bytes == 4)  // stores are what takes time: one for four pixels
+      return forEachPiece<4>(count, [&](int64_t k) QIM_INLINE {
+        const auto pixel = [&](int64_t i) QIM_INLINE { return load<uint32_t>(src + places.offset[k + i]); };
+        store(dst + 4 * k, U32x4{pixel(0), pixel(1), pixel(2), pixel(3)});
+      });
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count - 1; k++) memcpy(dst + k * bytes, src + places.offset[k], moved);
     memcpy(dst + (count - 1) * bytes, src + places.offset[count - 1], bytes);
@@ -181,7 +186,8 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
   }
 };
 
-// Four weights each from two entries of the table. The upper half of 32 bytes has those of the pixels four further on.
+// The four weights of two pixels, whose entries in the table are *first and *second. The upper half of 32 bytes has
+// those of the pixels four further on.
 template <class V>
 QIM_INLINE inline V loadWeights(const int32_t* first, const int32_t* second) {
   if constexpr (sizeof(V) == 32)
@@ -233,11 +239,11 @@ struct WarpGroups<uint8_t, 1, Cubic> {
   }
 };
 
-// Four pixels of three floats are three vectors of 16 bytes: abca, bcab and cabc, where a, b and c are the channels.
-// Each vector is weighted as it is. Shuffles then bring the pixels' channels into the lanes of the first pixel, to be
-// added.
+// Four neighbours of three floats are three vectors of 16 bytes: abca, bcab and cabc, where a, b and c are the
+// channels. Each vector is multiplied as it is, with the weights of the neighbours in its lanes. Then four shuffles put
+// the neighbours over each other, each as abc and a lane that doesn't count, and these are added.
 template <class V, int vector>
-constexpr int pixelOfLane(int k) {
+constexpr int neighbourInLane(int k) {
   return k / 4 * 4 + (4 * vector + k % 4) / 3;
 }
 template <class V, int start>
@@ -264,9 +270,9 @@ struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == Catmull
           return sumOfRows<i>(
               down, [=](int j) QIM_INLINE { return loadBlocks<F>(low + j * step + from, high + j * step + from); });
         };
-        const F first = column(0) * shuffle<pixelOfLane<F, 0>>(across[i], across[i]);
-        const F second = column(16) * shuffle<pixelOfLane<F, 1>>(across[i], across[i]);
-        const F third = column(32) * shuffle<pixelOfLane<F, 2>>(across[i], across[i]);
+        const F first = column(0) * shuffle<neighbourInLane<F, 0>>(across[i], across[i]);
+        const F second = column(16) * shuffle<neighbourInLane<F, 1>>(across[i], across[i]);
+        const F third = column(32) * shuffle<neighbourInLane<F, 2>>(across[i], across[i]);
         pixel[i] = first + shuffle<inOrderByBlock<F, 3>>(first, second) +
                    (shuffle<inOrderByBlock<F, 2>>(second, third) + shuffle<inOrderByBlock<F, 1>>(third, third));
       });
@@ -293,8 +299,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
   // How far the interpolation reads around the source pixel at or before a place.
   constexpr int columnsBefore = how == Cubic || how == CatmullRom, columnsAfter = Groups::columnsAfter;
   constexpr int rowsAbove = columnsBefore, rowsBelow = how == Nearest ? 0 : rowsAbove + 1;
-  constexpr double half =
-      how == Nearest ? 0.5 : 0;  // the pixel at or before a place half a pixel further is the nearest
+  constexpr double half = how == Nearest ? 0.5 : 0;  // the nearest pixel begins at or before a place half a pixel on
   WarpTrack x(toSource.a00, columnsBefore, src.lastX - columnsAfter);
   WarpTrack y(toSource.a10, rowsAbove, src.lastY - rowsBelow);
   const uint8_t* const lowest = src.pixels + (src.step < 0 ? src.lastY * src.step : 0);

@@ -22,12 +22,12 @@ struct WarpTile {
   Point next;                          // where the first pixel of the tile to the right lies in the source
 };
 
-// The part of the source that a tile needs: for each row, the first and the last byte, counted from the source pixel
-// in which the tile's first pixel lies. All tiles of a warp have the same outline.
+// The part of the source that a tile needs: the first and the last pixel of each row. It is counted from the source
+// pixel in which the tile's first pixel lies, so that all tiles of a warp have the same outline.
 struct WarpOutline {
   static constexpr int most = 192;            // rows and columns
   int top = 0, count = 0;                     // the first row, often above that pixel, and how many there are
-  int32_t left = 0, first[most], last[most];  // the least of all first bytes, and those of each row
+  int32_t left = 0, first[most], last[most];  // in bytes; `left` is where the part that sticks out furthest begins
 
   // For a tile that is larger by `margin` pixels on each side. The outline stays empty where it isn't wanted, and where
   // the map shrinks the source: then a tile needs few pixels of many rows.

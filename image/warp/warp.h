@@ -51,7 +51,6 @@ inline bool isInterpolation(int32_t interpolation, bool withCatmullRom) {
 inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size) {
   const auto how = WarpInterpolation((interpolation & INT32_MAX) / 2);
   const int32_t side = min(size.width, size.height);
-  if (how == CatmullRom && side > 1) return how;
   return side == 1 ? Nearest : how == Cubic && side < 4 ? Linear : how;
 }
 

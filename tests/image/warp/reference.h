@@ -19,8 +19,8 @@ struct Warp {
   ImageRect srcRegion;
   ImageSize dstSize;
   ImageRect dstRegion;
-  AffineCoeffs toSource;
-  int interpolation;       // with warpInterpSmoothEdgeFlag where edges are to be soft
+  AffineCoeffs toSource = {};
+  int interpolation = 0;   // with warpInterpSmoothEdgeFlag where edges are to be soft
   Quadrangle within = {};  // another limit of the pixels that are read, when its corners run clockwise
   StatusCode status = qimStsNoErr;
 };

@@ -46,14 +46,15 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},         // the region ends with the image
       {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},  // several tiles
       {{256, 90}, {0, 0, 256, 90}, {140, 270}, {0, 0, 140, 270}, 80, {2, 253}},     // floats: tiles copied first
-      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},
-      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},
+      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},            // too low for a cubic
+      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},  // rounding makes edges steeper than they are
       {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},
-      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270, {35.75, 5.5}},
+      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270, {35.75, 5.5}},  // rows that begin with the source's last
+                                                                              // pixel
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {
-      Warp warp = {Type8u + C1, c.src, c.srcRegion, c.dst, c.dstRegion, {}, 0};
+      Warp warp = {Type8u + C1, c.src, c.srcRegion, c.dst, c.dstRegion};
       expectRotation(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
       warp.format = Type32f + C3;
       expectRotation(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
@@ -66,8 +67,7 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
 // Beyond a few megabytes, the memory of a tile is fetched ahead.
 TEST(Rotate, FillsPartsOfLargeImages) {
   for (double degrees : {17, 120, 260})
-    expectRotation(qimiRotate_8u_C1R,
-                   {Type8u + C1, {1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
+    expectRotation(qimiRotate_8u_C1R, {Type8u + C1, {1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}},
                    {0, true, 0, true}, degrees, {150, 45});
 }
 

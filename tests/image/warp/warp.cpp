@@ -127,50 +127,31 @@ TEST(Warp, ComputesGroupsAsSinglePixels) {
 // What the source's region cuts off a quadrangle isn't warped, and the edges of what is left aren't softened. The
 // destination's fourth corner is where the map takes it, whatever was asked for.
 TEST(Warp, WarpsBetweenQuadrangles) {
+  const Quadrangle inside = {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}};
+  const Quadrangle beyond = {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}};
   const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 12};
+  const int soft = warpInterpLinear | warpInterpSmoothEdgeFlag;
   const struct {
     AffineCoeffs map;
     ImageSize size;
     ImageRect region;
     Quadrangle corners;
-    bool inside;
-    Point beside;  // how far the fourth corner that is asked for lies from the right one
-    StatusCode status;
+    int interpolation;
+    double off;  // from where the fourth corner belongs to where it is asked for
   } cases[] = {
-      {mirrored, {37, 30}, {0, 0, 37, 30}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}, true, {0, 0}, qimStsNoErr},
-      {mirrored,
-       {37, 30},
-       {0, 0, 37, 30},
-       {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}},
-       true,
-       {3, 0},
-       qimStsAffineQuadChanged},
-      {mirrored,
-       {37, 30},
-       {3, 0, 90, 29},
-       {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}},
-       false,
-       {0, 1e-6},
-       qimStsAffineQuadChanged},
-      {moved, {37, 1}, {5, 0, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}, false, {0, 0}, qimStsNoErr},
+      {mirrored, {37, 30}, {0, 0, 37, 30}, inside, soft, 3},
+      {mirrored, {37, 30}, {3, 0, 90, 29}, beyond, warpInterpLinear, 1e-6},
+      {moved, {37, 1}, {5, 0, 20, 1}, cornersOf({0, 0, 36, 29}), warpInterpLinear, 0},
   };
   for (const auto& c : cases) {
-    const int soft = warpInterpLinear | warpInterpSmoothEdgeFlag;
     Quadrangle target = map(c.map, c.corners);
-    target.vertex[3].x += c.beside.x;
-    target.vertex[3].y += c.beside.y;
-    expectWarp({Type32f + C3,
-                c.size,
-                c.region,
-                {60, 70},
-                {0, 4, 60, 60},
-                c.map.inverse(),
-                c.inside ? soft : int(warpInterpLinear),
-                c.corners,
-                c.status},
-               upwards, [&](WarpImages& images, const PixelFormat& format) {
-                 return qimiWarpQuadGeneric(images, format, c.corners, target, soft);
-               });
+    target.vertex[3].x += c.off;
+    Warp warp = {Type32f + C3, c.size, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), c.interpolation};
+    warp.within = c.corners;
+    warp.status = c.off ? qimStsAffineQuadChanged : qimStsNoErr;
+    expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
+      return qimiWarpQuadGeneric(images, format, c.corners, target, soft);
+    });
   }
 }
 
@@ -231,8 +212,8 @@ TEST(Warp, ChecksItsArguments) {
   EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(cornersOf({11, 1, 16, 6}), square, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, INFINITY}, {1, 7}}}, 1), qimStsWrongIntersectQuad);
-  const Quadrangle huge = {{{0, 0}, {1e200, 0}, {1e200, 1e200}, {0, 1e200}}};
-  EXPECT_EQ(warpQuads(huge, huge, 1), qimStsWrongIntersectQuad);
+  const Quadrangle huge = {{{0, 0}, {4e307, 0}, {4e307, 4e307}, {0, 4e307}}};
+  EXPECT_EQ(warpQuads(atOrigin, huge, 1), qimStsWrongIntersectQuad);
 
   for (int missing = 0; missing < 8; missing++) {
     const void* planes[8] = {image, image, image, image, out, out, out, out};
