@@ -54,7 +54,8 @@ struct Span {
   int64_t first, last;
 };
 
-// The pixels of a region that lie in one quadrangle or in both of two, row by row.
+// The pixels of a region that lie in one quadrangle or in both of two. They are asked for row by row; that a row lies
+// in the region is up to the caller.
 class Coverage {
  public:
   explicit Coverage(const PixelBounds& region) : xMin(double(region.xMin)), xMax(double(region.xMax)) {}

@@ -9,6 +9,7 @@ namespace qim::QIM_CLASS {
 // Fills the covered pixels of a tile.
 using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile);
 
+// Formats that exports pass are done in groups of pixels, all others pixel by pixel.
 template <class T, PixelLayout layout, WarpInterpolation how>
 void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
   if constexpr ((layout == C1 && sizeof(T) == 1) || (std::is_same_v<T, float> && (layout == C1 || layout == C3)))

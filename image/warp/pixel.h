@@ -80,7 +80,7 @@ struct Taps {
 // The taps at a position in rows or columns 0 to `last`. Positions beyond them count as the nearest of them. There must
 // be as many pixels as taps, but for CatmullRom, which repeats the first and the last.
 template <WarpInterpolation how, class Weight>
-inline auto taps(double position, int64_t last) {
+inline auto tapsAt(double position, int64_t last) {
   constexpr bool fixed = std::is_integral_v<Weight>;
   position = max(min(position, double(last)), 0.0);
   if constexpr (how == Nearest) {
@@ -125,13 +125,14 @@ template <class T, PixelLayout layout, WarpInterpolation how>
 inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
   using Weight = WeightOf<T, layout, how>;
   using P = PixelOf<T, layout>;
-  const auto across = taps<how, Weight>(at.x, src.lastX), down = taps<how, Weight>(at.y, src.lastY);
+  const auto across = tapsAt<how, Weight>(at.x, src.lastX), down = tapsAt<how, Weight>(at.y, src.lastY);
   if constexpr (how == Nearest) {
     memcpy(dst, src.pixels + down.at[0] * src.step + across.at[0] * P::bytes, P::channels * sizeof(T));
     return;
   }
   constexpr int n = decltype(across)::count;
   const bool border = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
+  // CatmullRom rounds halves to even, but up where taps are repeated, and always up in k3. Linear rounds bytes up.
   const bool halvesUp = how == CatmullRom ? border || level == SSE3 : how == Linear && sizeof(T) == 1;
   for (int channel = 0; channel < P::channels; channel++) {
     Weight sum = 0;
@@ -139,7 +140,7 @@ inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
       const uint8_t* const row = src.pixels + down.at[j] * src.step + channel * sizeof(T);
       Weight part = 0;
       for (int i = 0; i < n; i++) part += across.weight[i] * Weight(load<T>(row + across.at[i] * P::bytes));
-      if constexpr (std::is_integral_v<Weight>) part >>= 8;
+      if constexpr (std::is_integral_v<Weight>) part >>= 8;  // keeps 6 bits after the point: the next weight adds 14
       sum += part * down.weight[j];
     }
     store(dst + channel * sizeof(T), warpedSample<T>(sum, halvesUp));

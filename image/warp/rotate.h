@@ -8,7 +8,7 @@ namespace qim::QIM_CLASS {
 inline double withinATurn(double angle) {
   const double rest = fmod(angle, 360);
   const double positive = rest < 0 ? rest + 360 : rest;
-  return positive == 360 ? 0 : positive;
+  return positive == 360 ? 0 : positive;  // -1e-17 + 360 is rounded to 360
 }
 
 // The map of a rotation, counter-clockwise on the screen, and a shift after it. `turn` is in degrees, from 0 up to but
@@ -20,7 +20,7 @@ inline AffineCoeffs rotation(double turn, double xShift, double yShift) {
 }
 
 // The shift after a rotation that brings a point back to its place.
-inline Point shiftAbout(Point center, double angle) { return center - rotation(withinATurn(angle), 0, 0)(center); }
+inline Point shiftAbout(Point centre, double angle) { return centre - rotation(withinATurn(angle), 0, 0)(centre); }
 
 // A rectangle of pixels, from the first column and row to the last. Shifts may lead far beyond 64-bit integers: doubles
 // take them, and still hold every pixel of an image exactly.

@@ -1,4 +1,4 @@
-// Soft edges: the steps that slanted edges of a warped image show are filled with mixed pixels.
+// Smooth edges: the steps that slanted edges of a warped image show are filled with mixed pixels.
 #pragma once
 #include "image/warp/affine.h"
 
@@ -28,10 +28,10 @@ inline void forEachCrossing(const Quadrangle& q, bool clockwise, const PixelBoun
     const bool byRows = fabs(way.y) > fabs(way.x) * (1 + rounding);
     const double start = byRows ? from.y : from.x, end = byRows ? to.y : to.x, origin = byRows ? from.x : from.y;
     const double slope = byRows ? way.x / way.y : way.y / way.x;
-    const PixelBounds& r = region;
-    const double first = max(ceil(min(start, end) - onCentre), double(byRows ? r.yMin : r.xMin));
-    const double last = min(floor(max(start, end) + onCentre), double(byRows ? r.yMax : r.xMax));
-    const double least = double(byRows ? r.xMin : r.yMin), greatest = double(byRows ? r.xMax : r.yMax);
+    const double first = max(ceil(min(start, end) - onCentre), double(byRows ? region.yMin : region.xMin));
+    const double last = min(floor(max(start, end) + onCentre), double(byRows ? region.yMax : region.xMax));
+    const double least = double(byRows ? region.xMin : region.yMin);
+    const double greatest = double(byRows ? region.xMax : region.yMax);
     const bool innerIsLess = (end > start) == (clockwise == byRows);
     for (double i = first; i <= last; i++) {
       const double crossing = mulAdd(i - start, slope, origin);

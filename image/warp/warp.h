@@ -140,7 +140,7 @@ inline StatusCode qimiWarpAffineFwdGeneric(WarpImages& images, const PixelFormat
   return warpRegion(images, format, interpolation, coeffs, coeffs.inverse(), interpolation & warpInterpSmoothEdgeFlag);
 }
 
-// Warps by a map from destination to source. Edges aren't softened, even when that is asked for.
+// Warps by a map from destination to source. Edges aren't smoothed, even when that is asked for.
 inline StatusCode qimiWarpAffineBackGeneric(WarpImages& images, const PixelFormat& format, const AffineCoeffs& coeffs,
                                             int32_t interpolation) {
   if (const StatusCode status = checkWarp(images, format, interpolation, false)) return status;

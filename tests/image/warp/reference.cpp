@@ -116,15 +116,15 @@ static double distanceInside(const std::vector<Side>& sides, Point at, const Sid
   return least;
 }
 
-// Where a soft edge gives a pixel beyond it a share of a neighbour: the one in the same row where the edge is steeper
+// Where a smooth edge gives a pixel beyond it a share of a neighbour: the one in the same row where the edge is steeper
 // than 45 degrees, in the same column elsewhere.
-struct Softened {
+struct Mixed {
   int edges = 0;  // none: the pixel stays as it was; several: their order decides
   int x = 0, y = 0;
   double own = 0;  // the share that the pixel keeps
 };
-static Softened softenedFrom(const std::vector<Side>& sides, const AffineCoeffs& map, int x, int y) {
-  Softened result;
+static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, int x, int y) {
+  Mixed result;
   for (const Side& side : sides) {
     const double right = side.across * map.a00 + side.down * map.a10;  // how the distance grows to the right
     const double down = side.across * map.a01 + side.down * map.a11;
@@ -140,75 +140,69 @@ static Softened softenedFrom(const std::vector<Side>& sides, const AffineCoeffs&
   return result;
 }
 
-void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
-  const PixelFormat& format = warpAffineKernelTable[warp.format];
-  const int channels = std::max(format.planes, format.channels);
-  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
-  WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
-                       dst.memory(), dst.step(),   warp.dstRegion};
-  ASSERT_EQ(call(images, format), warp.status);
-
-  const AffineCoeffs& map = warp.toSource;
-  const ImageRect &from = warp.srcRegion, &to = warp.dstRegion;
-  const double right = std::min(from.x + from.width, warp.srcSize.width) - 1;
-  const double bottom = std::min(from.y + from.height, warp.srcSize.height) - 1;
-  std::vector<Side> sides = {{1, 0, -double(from.x)}, {-1, 0, right}, {0, 1, -double(from.y)}, {0, -1, bottom}};
+static std::vector<Side> sidesOf(const Warp& warp) {
+  const ImageRect& r = warp.srcRegion;
+  const double right = std::min(r.x + r.width, warp.srcSize.width) - 1;
+  const double bottom = std::min(r.y + r.height, warp.srcSize.height) - 1;
+  std::vector<Side> sides = {{1, 0, -double(r.x)}, {-1, 0, right}, {0, 1, -double(r.y)}, {0, -1, bottom}};
   for (int k = 0; k < 4 && warp.within.clockwise(); k++) {
     const Point corner = warp.within.vertex[k], way = warp.within.vertex[(k + 1) % 4] - corner;
     const double length = hypot(way.x, way.y);
     sides.push_back({-way.y / length, way.x / length, cross(corner, way) / length});
   }
-  const bool smooth = warp.interpolation & warpInterpSmoothEdgeFlag;
-  const int side = std::min(warp.srcSize.width, warp.srcSize.height), asked = warp.interpolation & INT32_MAX;
-  const int interpolation = side == 1                              ? warpInterpNearest
-                            : side < 4 && asked == warpInterpCubic ? warpInterpLinear
-                                                                   : asked;
-  const double tolerance = toleranceOf(warp.format & ~7, interpolation);
+  return sides;
+}
+
+void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
+  const PixelFormat& format = warpAffineKernelTable[warp.format];
+  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
+  WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
+                       dst.memory(), dst.step(),   warp.dstRegion};
+  ASSERT_EQ(call(images, format), warp.status);
+
+  const int type = warp.format & ~7, least = std::min(warp.srcSize.width, warp.srcSize.height);
+  int interpolation = warp.interpolation & ~warpInterpSmoothEdgeFlag;
+  if (interpolation == warpInterpCubic && least < 4) interpolation = warpInterpLinear;
+  if (least == 1) interpolation = warpInterpNearest;
+  const AffineCoeffs& map = warp.toSource;
+  const std::vector<Side> sides = sidesOf(warp);
   // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
   const double doubt = floor(map.a00) == map.a00 ? 0 : 1e-9;
+  const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
 
-  for (int y = to.y; y < to.y + to.height; y++)
-    for (int x = to.x; x < to.x + to.width; x++) {
+  const ImageRect& r = warp.dstRegion;
+  for (int y = r.y; y < r.y + r.height; y++)
+    for (int x = r.x; x < r.x + r.width; x++) {
       const Point at = map({double(x), double(y)});
       const double inside = distanceInside(sides, at);
-      const auto expectSamples = [&](double tolerance, auto value) {
-        for (int channel = 0; channel < channels; channel++) {
-          ASSERT_NEAR(dst.get(x, y, channel), value(channel), tolerance)
-              << "column " << x << ", row " << y << ", channel " << channel << ", from " << at.x << ", " << at.y;
-          expected.copyFrom(dst, x, y, channel);
-        }
-      };
-      if (inside < -doubt) {
-        const Softened soft = smooth ? softenedFrom(sides, map, x, y) : Softened();
-        const bool neighbourInRegion =
-            soft.x >= to.x && soft.x < to.x + to.width && soft.y >= to.y && soft.y < to.y + to.height;
-        if (!soft.edges || !neighbourInRegion) continue;
-        const bool open = soft.edges > 1 || distanceInside(sides, map({double(soft.x), double(soft.y)})) < 0;
-        expectSamples(toleranceOf(warp.format & ~7, warpInterpLinear), [&](int channel) {
-          return open ? dst.get(x, y, channel)
-                      : soft.own * expected.get(x, y, channel) + (1 - soft.own) * dst.get(soft.x, soft.y, channel);
-        });
-      } else {
-        const bool asBefore = inside < doubt && [&] {
-          for (int channel = 0; channel < channels; channel++)
-            if (dst.get(x, y, channel) != expected.get(x, y, channel)) return false;
-          return true;
-        }();
-        if (asBefore) continue;
-        const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
-        const bool eitherIsRight = interpolation == warpInterpNearest && (between(at.x) || between(at.y));
-        const Shares across = sharesAt(at.x, warp.srcSize.width, interpolation);
-        const Shares down = sharesAt(at.y, warp.srcSize.height, interpolation);
-        expectSamples(tolerance, [&](int channel) {
-          if (eitherIsRight) return dst.get(x, y, channel);
-          double sum = 0;
+      const bool covered = inside >= -doubt;
+      bool open = covered && interpolation == warpInterpNearest && (between(at.x) || between(at.y));
+      Mixed mixed;
+      if (!covered) {
+        if (warp.interpolation & warpInterpSmoothEdgeFlag) mixed = mixedAt(sides, map, x, y);
+        const bool inRegion = mixed.x >= r.x && mixed.x < r.x + r.width && mixed.y >= r.y && mixed.y < r.y + r.height;
+        if (!mixed.edges || !inRegion) continue;
+        open = mixed.edges > 1 || distanceInside(sides, map({double(mixed.x), double(mixed.y)})) < 0;
+      }
+      const Shares across = sharesAt(at.x, warp.srcSize.width, interpolation);
+      const Shares down = sharesAt(at.y, warp.srcSize.height, interpolation);
+      for (int channel = 0; channel < std::max(format.planes, format.channels); channel++) {
+        const double before = expected.get(x, y, channel), actual = dst.get(x, y, channel);
+        double value = 0;
+        if (covered) {
           for (int j = 0; j < down.count; j++)
             for (int i = 0; i < across.count; i++)
-              sum += down.weight[j] * across.weight[i] * src.get(across.from[i], down.from[j], channel);
-          return warp.format & 8 ? sum : std::clamp(sum, 0.0, warp.format < 8 ? 255.0 : 65535.0);
-        });
+              value += down.weight[j] * across.weight[i] * src.get(across.from[i], down.from[j], channel);
+          if (type == Type8u || type == Type16u) value = std::clamp(value, 0.0, type == Type8u ? 255.0 : 65535.0);
+        } else {
+          value = mixed.own * before + (1 - mixed.own) * dst.get(mixed.x, mixed.y, channel);
+        }
+        if (!open && !(covered && inside < doubt && actual == before)) {
+          ASSERT_NEAR(actual, value, toleranceOf(type, covered ? interpolation : warpInterpLinear))
+              << "column " << x << ", row " << y << ", channel " << channel << ", from " << at.x << ", " << at.y;
+        }
+        expected.copyFrom(dst, x, y, channel);
       }
-      if (testing::Test::HasFatalFailure()) return;
     }
   expectSame(dst, expected);
 }

@@ -20,13 +20,13 @@ struct Warp {
   ImageSize dstSize;
   ImageRect dstRegion;
   AffineCoeffs toSource = {};
-  int interpolation = 0;   // with warpInterpSmoothEdgeFlag where edges are to be soft
+  int interpolation = 0;   // with warpInterpSmoothEdgeFlag where edges are to be smooth
   Quadrangle within = {};  // another limit of the pixels that are read, when its corners run clockwise
   StatusCode status = qimStsNoErr;
 };
 
 // Lets call(images, format) warp images of noise. The pixels whose centres the source's region covers must have their
-// values, soft edges theirs, and every other byte must be as before.
+// values, smooth edges theirs, and every other byte must be as before.
 using WarpCall = std::function<StatusCode(WarpImages& images, const PixelFormat& format)>;
 void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call);
 

@@ -26,8 +26,8 @@ static StatusCode rotateByShift_32f_C1R(const float* src, ImageSize srcSize, int
                                         double yShift, int32_t interpolation) {
   // The centre c of a rotation R about it has the shift c - R c.
   const AffineCoeffs r = rotatedBack(angle, {0, 0}).inverse();
-  const Point center = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
-  return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, center.x, center.y,
+  const Point centre = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
+  return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, centre.x, centre.y,
                                   interpolation);
 }
 
@@ -148,7 +148,7 @@ TEST(Rotate, ChecksItsArguments) {
         << "case " << &c - cases;
 }
 
-TEST(Rotate, AddsTheShiftAboutACenter) {
+TEST(Rotate, AddsTheShiftAboutACentre) {
   const struct {
     double angle, x, y;
   } cases[] = {{0, 0, 0}, {90, -10, 30}, {-90, 30, 10}, {450, -10, 30}, {180, 20, 40}, {360, 0, 0}, {-1e-17, 0, 0}};

@@ -23,18 +23,18 @@ TEST(Warp, WarpsEveryFormat) {
     Warp warp = {code, {37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
     for (int interpolation : interpolations) {
       SCOPED_TRACE("interpolation " + std::to_string(interpolation));
-      const int soft = interpolation | warpInterpSmoothEdgeFlag;
-      warp.interpolation = soft;
+      const int smooth = interpolation | warpInterpSmoothEdgeFlag;
+      warp.interpolation = smooth;
       expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
-        return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), soft);
+        return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), smooth);
       });
       if (interpolation == warpInterpCatmullRom) continue;
       expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
-        return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), soft);
+        return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), smooth);
       });
       warp.interpolation = interpolation;
       expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
-        return qimiWarpAffineBackGeneric(images, format, toSource, soft);
+        return qimiWarpAffineBackGeneric(images, format, toSource, smooth);
       });
     }
   });
@@ -124,13 +124,13 @@ TEST(Warp, ComputesGroupsAsSinglePixels) {
   }
 }
 
-// What the source's region cuts off a quadrangle isn't warped, and the edges of what is left aren't softened. The
+// What the source's region cuts off a quadrangle isn't warped, and the edges of what is left aren't smoothed. The
 // destination's fourth corner is where the map takes it, whatever was asked for.
 TEST(Warp, WarpsBetweenQuadrangles) {
   const Quadrangle inside = {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}};
   const Quadrangle beyond = {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}};
   const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 12};
-  const int soft = warpInterpLinear | warpInterpSmoothEdgeFlag;
+  const int smooth = warpInterpLinear | warpInterpSmoothEdgeFlag;
   const struct {
     AffineCoeffs map;
     ImageSize size;
@@ -139,7 +139,7 @@ TEST(Warp, WarpsBetweenQuadrangles) {
     int interpolation;
     double off;  // from where the fourth corner belongs to where it is asked for
   } cases[] = {
-      {mirrored, {37, 30}, {0, 0, 37, 30}, inside, soft, 3},
+      {mirrored, {37, 30}, {0, 0, 37, 30}, inside, smooth, 3},
       {mirrored, {37, 30}, {3, 0, 90, 29}, beyond, warpInterpLinear, 1e-6},
       {moved, {37, 1}, {5, 0, 20, 1}, cornersOf({0, 0, 36, 29}), warpInterpLinear, 0},
   };
@@ -150,7 +150,7 @@ TEST(Warp, WarpsBetweenQuadrangles) {
     warp.within = c.corners;
     warp.status = c.off ? qimStsAffineQuadChanged : qimStsNoErr;
     expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
-      return qimiWarpQuadGeneric(images, format, c.corners, target, soft);
+      return qimiWarpQuadGeneric(images, format, c.corners, target, smooth);
     });
   }
 }
