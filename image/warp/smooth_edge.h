@@ -23,9 +23,10 @@ template <class Blend>
 inline void forEachCrossing(const Quadrangle& q, bool clockwise, const PixelBounds& region, Blend blend) {
   for (int k = 0; k < 4; k++) {
     const Point from = q.vertex[k], to = q.vertex[(k + 1) % 4], way = to - from;
-    if (way.x == 0 || way.y == 0) continue;
-    constexpr double rounding = 1e-9;  // without it, the last bit would decide how edges at 45 degrees are followed
-    const bool byRows = fabs(way.y) > fabs(way.x) * (1 + rounding);
+    const double width = fabs(way.x), height = fabs(way.y);
+    constexpr double rounding = 1e-9;  // without it, the last bits would decide at 45 degrees and right angles
+    if (min(width, height) <= max(width, height) * rounding) continue;  // level and upright edges have no steps
+    const bool byRows = height > width * (1 + rounding);
     const double start = byRows ? from.y : from.x, end = byRows ? to.y : to.x, origin = byRows ? from.x : from.y;
     const double slope = byRows ? way.x / way.y : way.y / way.x;
     const double first = max(ceil(min(start, end) - onCentre), double(byRows ? region.yMin : region.xMin));

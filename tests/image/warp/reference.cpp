@@ -130,7 +130,7 @@ static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, in
     const double down = side.across * map.a01 + side.down * map.a11;
     const bool steep = fabs(right) > fabs(down) + 1e-9;
     const double step = steep ? right : down, away = -side(map({double(x), double(y)})) / fabs(step);
-    if (right == 0 || down == 0 || !(away > 0 && away < 1)) continue;
+    if (fabs(right * down) < 1e-9 * step * step || !(away > 0 && away < 1)) continue;
     const int sign = step > 0 ? 1 : -1;
     const Point crossing = steep ? Point{x + sign * away, double(y)} : Point{double(x), y + sign * away};
     const double fromCorner = distanceInside(sides, map(crossing), &side);

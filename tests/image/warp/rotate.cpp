@@ -48,9 +48,8 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       {{256, 90}, {0, 0, 256, 90}, {140, 270}, {0, 0, 140, 270}, 80, {2, 253}},     // floats: tiles copied first
       {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},            // too low for a cubic
       {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},  // rounding makes edges steeper than they are
-      {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},
-      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270, {35.75, 5.5}},  // rows that begin with the source's last
-                                                                              // pixel
+      {{40, 2}, {0, 0, 40, 2}, {50, 9}, {0, 0, 50, 9}, 720, {0.5, 3}},
+      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {
@@ -84,7 +83,7 @@ TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
     for (int interpolation : interpolations) {
       const auto rotate = [=](const uint8_t* src, int srcStep, uint8_t* dst, int dstStep) {
         const ImageRect all = {0, 0, width, height};
-        double x = 0, y = 0;
+        double x = 0, y = 2;
         qimiAddRotateShift(width / 2, 4, angle, &x, &y);
         EXPECT_EQ(qimiRotate_8u_C1R(src, {width, height}, srcStep, all, dst, dstStep, all, angle, x, y,
                                     interpolation | warpInterpSmoothEdgeFlag),

@@ -94,6 +94,9 @@ TEST(Warp, RoundsByItsRules) {
   const std::vector<uint8_t> hill = {0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0};
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 1}, 4, hill)), level == SSE3 ? 5 : 4);
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 0}, 4, {9, 0, 0, 0})), 5);
+  // Points beyond the image count as the nearest in it.
+  EXPECT_EQ((pixelAt<uint8_t, C1, Nearest>({-9, 9}, 2, {1, 2, 3, 4})), 3);
+  EXPECT_EQ((pixelAt<uint8_t, C1, Linear>({9, -9}, 2, {1, 2, 3, 4})), 2);
 }
 
 // Near the border, where pixels are computed one by one, they mustn't differ from those in groups.
@@ -128,7 +131,6 @@ TEST(Warp, ComputesGroupsAsSinglePixels) {
 // destination's fourth corner is where the map takes it, whatever was asked for.
 TEST(Warp, WarpsBetweenQuadrangles) {
   const Quadrangle inside = {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}};
-  const Quadrangle beyond = {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}};
   const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 12};
   const int smooth = warpInterpLinear | warpInterpSmoothEdgeFlag;
   const struct {
@@ -140,7 +142,10 @@ TEST(Warp, WarpsBetweenQuadrangles) {
     double off;  // from where the fourth corner belongs to where it is asked for
   } cases[] = {
       {mirrored, {37, 30}, {0, 0, 37, 30}, inside, smooth, 3},
-      {mirrored, {37, 30}, {3, 0, 90, 29}, beyond, warpInterpLinear, 1e-6},
+      {mirrored, {37, 30}, {1, 0, 90, 90}, inside, warpInterpLinear, 1e-6},  // the region leaves out a corner
+      {mirrored, {37, 30}, {0, 3, 90, 90}, inside, warpInterpLinear, 0},
+      {mirrored, {37, 30}, {0, 0, 30, 30}, inside, warpInterpLinear, 0},
+      {mirrored, {37, 30}, {0, 0, 37, 28}, inside, warpInterpLinear, 0},
       {moved, {37, 1}, {5, 0, 20, 1}, cornersOf({0, 0, 36, 29}), warpInterpLinear, 0},
   };
   for (const auto& c : cases) {
@@ -153,6 +158,14 @@ TEST(Warp, WarpsBetweenQuadrangles) {
       return qimiWarpQuadGeneric(images, format, c.corners, target, smooth);
     });
   }
+}
+
+TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
+  constexpr double left = 2 + 5e-14, right = 7 - 5e-14;
+  Coverage coverage({0, 0, 9, 9});
+  coverage.keep({{{left, 0}, {right, 0}, {right, 9}, {left, 9}}}, true);
+  EXPECT_EQ(coverage.row(3).first, 2);
+  EXPECT_EQ(coverage.row(3).last, 7);
 }
 
 // A map that shrinks or stretches by far more than an image.
