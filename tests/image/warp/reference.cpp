@@ -160,6 +160,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
                        dst.memory(), dst.step(),   warp.dstRegion};
   ASSERT_EQ(call(images, format), warp.status);
 
+  const int written[] = {1, 3, 3, 3, 4, 4}, channels = written[warp.format % 8];  // by layout: not the alpha of AC4
   const int type = warp.format & ~7, least = std::min(warp.srcSize.width, warp.srcSize.height);
   int interpolation = warp.interpolation & ~warpInterpSmoothEdgeFlag;
   if (interpolation == warpInterpCubic && least < 4) interpolation = warpInterpLinear;
@@ -186,7 +187,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
       }
       const Shares across = sharesAt(at.x, warp.srcSize.width, interpolation);
       const Shares down = sharesAt(at.y, warp.srcSize.height, interpolation);
-      for (int channel = 0; channel < std::max(format.planes, format.channels); channel++) {
+      for (int channel = 0; channel < channels; channel++) {
         const double before = expected.get(x, y, channel), actual = dst.get(x, y, channel);
         double value = 0;
         if (covered) {

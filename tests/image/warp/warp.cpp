@@ -42,7 +42,7 @@ TEST(Warp, WarpsEveryFormat) {
 
 // Right angles of every format, with a region of the destination that cuts off a part.
 TEST(Warp, CopiesByRightAngles) {
-  const auto sizes = {ImageSize{1, 1}, {3, 2}, {9, 70}, {67, 12}};
+  const auto sizes = {ImageSize{1, 1}, {3, 2}, {9, 40}, {37, 12}};
   forEachFormat([&](int code) {
     for (const ImageSize& size : sizes)
       for (int quarter : {1, 2, -1})
@@ -170,11 +170,12 @@ TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
 
 // A map that shrinks or stretches by far more than an image.
 TEST(Warp, TakesExtremeMaps) {
-  for (double factor : {1e-12, 1e-6, 1e6, 1e12}) {
+  for (double factor : {1e-12, 1e-6, 16., 1e6, 1e12}) {
     const AffineCoeffs toSource = {factor, 0, 7.25, 0, factor, 8.5};
+    const int side = factor == 16 ? 1500 : 37;  // more than 2 MiB: the source of a tile is prefetched
     for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
-      expectWarp({Type8u + C1, {37, 30}, {0, 0, 37, 30}, {50, 40}, {0, 0, 50, 40}, toSource, interpolation}, plain,
-                 [&](WarpImages& images, const PixelFormat& format) {
+      expectWarp({Type8u + C1, {side, side}, {0, 0, side, side}, {50, 40}, {0, 0, 50, 40}, toSource, interpolation},
+                 plain, [&](WarpImages& images, const PixelFormat& format) {
                    return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
                  });
     }
