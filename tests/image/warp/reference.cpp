@@ -17,12 +17,12 @@ class Picture {
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++)
           for (int channel = 0; channel < std::max(format.planes, format.pixelBytes / bytes()); channel++)
-            set(x, y, channel, rand() % 64000 / 32.0 - 1000);
+            set(x, y, channel, 1000 * randomNumber());
   }
 
   // As the drivers take it.
   void* memory() {
-    for (size_t k = 0; k < planes.size(); k++) pointer[k] = planes[k].data<void>();
+    for (size_t k = 0; k < planes.size(); k++) pointer[k] = planes[k].data();
     return format.planes ? pointer : pointer[0];
   }
   int32_t step() const { return planes[0].step(); }

@@ -11,7 +11,7 @@ static void expectRotation(Rotate<T> function, Warp warp, const Layout& where, d
   warp.toSource = rotatedBack(degrees, shift);
   for (int interpolation : {warpInterpNearest | warpInterpSmoothEdgeFlag, int(warpInterpLinear),
                             warpInterpCubic | warpInterpSmoothEdgeFlag, int(warpInterpCatmullRom)}) {
-    SCOPED_TRACE(std::to_string(degrees) + " degrees, interpolation " + std::to_string(interpolation));
+    SCOPED_TRACE(testing::Message() << degrees << " degrees, interpolation " << interpolation);
     warp.interpolation = interpolation;
     expectWarp(warp, where, [&](const WarpImages& i, const PixelFormat&) {
       return function(static_cast<const T*>(i.src), i.srcSize, i.srcStep, i.srcRegion, static_cast<T*>(i.dst),
@@ -78,7 +78,7 @@ TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
   if (memory == MAP_FAILED) GTEST_SKIP() << "no room for such addresses";
   const auto far = static_cast<uint8_t*>(memory);
   std::vector<uint8_t> image(width * height);
-  for (uint8_t& sample : image) sample = uint8_t(rand());
+  for (uint8_t& sample : image) sample = uint8_t(randomBits());
   for (double angle : {0, 30, 80, 90, 180, 270})
     for (int interpolation : interpolations) {
       const auto rotate = [=](const uint8_t* src, int srcStep, uint8_t* dst, int dstStep) {

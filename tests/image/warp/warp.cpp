@@ -9,7 +9,7 @@ template <class Test>
 static void forEachFormat(Test test) {
   for (int type : {Type8u, Type32f, Type16u, Type64f})
     for (int layout : {C1, C3, AC4, P3, C4, P4}) {
-      SCOPED_TRACE("type " + std::to_string(type) + ", layout " + std::to_string(layout));
+      SCOPED_TRACE(testing::Message() << "type " << type << ", layout " << layout);
       test(type + layout);
       if (testing::Test::HasFailure()) return;
     }
@@ -22,7 +22,7 @@ TEST(Warp, WarpsEveryFormat) {
   forEachFormat([&](int code) {
     Warp warp = {code, {37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
     for (int interpolation : interpolations) {
-      SCOPED_TRACE("interpolation " + std::to_string(interpolation));
+      SCOPED_TRACE(testing::Message() << "interpolation " << interpolation);
       const int smooth = interpolation | warpInterpSmoothEdgeFlag;
       warp.interpolation = smooth;
       expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
@@ -47,8 +47,7 @@ TEST(Warp, CopiesByRightAngles) {
     for (const ImageSize& size : sizes)
       for (int quarter : {1, 2, -1})
         for (const Layout& where : {plain, upwards}) {
-          SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
-                       std::to_string(quarter));
+          SCOPED_TRACE(testing::Message() << size << ", quarter " << quarter);
           const int side = size.width + size.height, middle = side / 2;
           const int cut = size.width > 3;
           const Warp warp = {code,
@@ -103,7 +102,7 @@ TEST(Warp, RoundsByItsRules) {
 TEST(Warp, ComputesGroupsAsSinglePixels) {
   constexpr int side = 150, first = 30, last = 120;
   std::vector<uint8_t> src(side * side);
-  for (uint8_t& sample : src) sample = uint8_t(rand());
+  for (uint8_t& sample : src) sample = uint8_t(randomBits());
   const struct {
     WarpInterpolation how;
     AffineCoeffs toSource;
