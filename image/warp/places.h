@@ -9,8 +9,8 @@ namespace qim::QIM_CLASS {
 // computed, as it would in floating point.
 class WarpTrack {
  public:
-  // inside() holds where all source pixels that an interpolation reads lie in the image: from pixel `least` to pixel
-  // `greatest`, both included.
+  // inside() tells whether the source pixel at or before a place is one of those from `least` to `greatest`, both
+  // included. These are chosen so that all neighbours that the interpolation reads lie in the image then.
   WarpTrack(double step, int64_t least, int64_t greatest)
       : step(uint64_t(lrint(step * one))),
         least(uint64_t(least) << 32),

@@ -67,7 +67,7 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
   const auto pixelsOf = [](const ImageRect& r) { return int64_t(r.width) * r.height; };
   const bool severalTiles =
       min(pixelsOf(images.srcRegion), pixelsOf(images.dstRegion)) > 2 * WarpTile::width * WarpTile::height;
-  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);  // doesn't pay for fewer
   for (int64_t top = bounds.yMin; top <= bounds.yMax; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bounds.yMax + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};

@@ -193,7 +193,8 @@ TEST(Warp, ChecksItsArguments) {
   } cases[] = {
       {all, all, identity, 6, qimStsNoErr, qimStsInterpolationErr},
       {all, all, identity, 0, qimStsInterpolationErr, qimStsInterpolationErr},
-      {all, all, {1, 1, 0, 1, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {all, all, {1, 1, 0, 1, 1 + 1e-11, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {all, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
       {all, all, {0, 1, 0, -1, 0, 9}, 1, qimStsNoErr, qimStsNoErr},
       {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
       {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
