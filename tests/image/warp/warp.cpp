@@ -167,18 +167,22 @@ TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
   EXPECT_EQ(coverage.row(3).last, 7);
 }
 
-// A map that shrinks or stretches by far more than an image.
+// Maps that shrink or stretch by far more than an image, and one for which a tile needs more rows of the source than
+// are prefetched; that is only done from 2 MiB on.
 TEST(Warp, TakesExtremeMaps) {
-  for (double factor : {1e-12, 1e-6, 16., 1e6, 1e12}) {
-    const AffineCoeffs toSource = {factor, 0, 7.25, 0, factor, 8.5};
-    const int side = factor == 16 ? 1500 : 37;  // more than 2 MiB: the source of a tile is prefetched
+  const struct {
+    double across, down;
+    int side;
+  } cases[] = {{1e-12, 1e-12, 37}, {1e-6, 1e-6, 37}, {1, 16, 1500}, {1e6, 1e6, 37}, {1e12, 1e12, 37}};
+  for (const auto& c : cases)
     for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
-      expectWarp({Type8u + C1, {side, side}, {0, 0, side, side}, {50, 40}, {0, 0, 50, 40}, toSource, interpolation},
-                 plain, [&](WarpImages& images, const PixelFormat& format) {
+      const AffineCoeffs toSource = {c.across, 0, 7.25, 0, c.down, 8.5};
+      const ImageRect all = {0, 0, c.side, c.side};
+      expectWarp({Type8u + C1, {c.side, c.side}, all, {50, 40}, {0, 0, 50, 40}, toSource, interpolation}, plain,
+                 [&](WarpImages& images, const PixelFormat& format) {
                    return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
                  });
     }
-  }
 }
 
 TEST(Warp, ChecksItsArguments) {
