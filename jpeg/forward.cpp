@@ -1,8 +1,6 @@
 // Coding: 8 x 8 samples to quantised coefficients.
 #include "jpeg/forward.h"
 
-#include "signal/divide.h"
-
 namespace qim::QIM_CLASS {
 
 // Where a coefficient of the natural order stands in the zigzag, which ends as it begins.

@@ -93,7 +93,9 @@ inline double sum_16s(const int16_t* src, int64_t length) {
 }
 
 // A sum times 2^-scaleFactor, rounded and clamped.
-inline int32_t scaleRound_64f32s(double sum, int32_t scaleFactor) { return Scaling<int32_t, double>(scaleFactor)(sum); }
+inline int32_t scaleRound_64f32s(double sum, int32_t scaleFactor) {
+  return Scaling<int32_t, double>(0)(__builtin_ldexp(sum, -max(scaleFactor, -INT32_MAX)));
+}
 inline Complex<int32_t> scaleRound_64fc32sc(Complex64f sum, int32_t scaleFactor) {
   return {scaleRound_64f32s(sum.re, scaleFactor), scaleRound_64f32s(sum.im, scaleFactor)};
 }

@@ -1,3 +1,6 @@
+#include "jpeg/forward.h"
+
+#include "jpeg/levels.h"
 #include "tests/jpeg/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -66,7 +69,31 @@ TEST(JpegForward, GivesTheTransformQuantised) {
                                                     table.data<uint16_t>()),
                 qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+
+      // The same step by step.
+      Image<int16_t> steps = block<int16_t>(layout);
+      int16_t* const data = steps.data<int16_t>();
+      loadAddLevel8x8_8u16s(src.data<uint8_t>(), src.step(), data, -128);
+      dctFwd8x8_16s(data, data);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), coefficients[i / 8][i % 8]) << "kind " << kind;
+      quantFwdMul_16s(table.data<uint16_t>(), data, data, 64, 15);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), expected.get(i, 0)) << "kind " << kind;
     }
+}
+
+TEST(JpegForward, QuantisesAnyNumbers) {
+  for (int scaleFactor : {-65, -1, 0, 1, 2, 15, 16, 31, 65})
+    forEachImage({1, 7, 8, 15, 16, 17, 100}, {1}, [scaleFactor](ImageSize size, Layout layout) {
+      const Image<int16_t> src(size, layout);
+      const Image<uint16_t> multipliers(size, layout);
+      Image<int16_t> dst(size, layout), expected = dst;
+      for (int x = 0; x < size.width; x++) {
+        const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
+        expected.set(x, 0, int16_t(std::nearbyint(std::min(std::max(scaled, -32768.), 32767.))));
+      }
+      quantFwdMul_16s(multipliers.data<uint16_t>(), src.data<int16_t>(), dst.data<int16_t>(), size.width, scaleFactor);
+      EXPECT_TRUE(same(dst, expected)) << "scale factor " << scaleFactor;
+    });
 }
 
 TEST(JpegForward, TableOfReciprocals) {

@@ -72,6 +72,17 @@ TEST(JpegInverse, GivesTheSamples) {
                                                     table.data<uint16_t>()),
                 qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+
+      // The same step by step, with another level and limits.
+      Image<int16_t> steps = block<int16_t>(layout);
+      int16_t* const data = steps.data<int16_t>();
+      dequant8x8_16s(src.data<int16_t>(), data, table.data<uint16_t>());
+      for (int y = 0; y < 8; y++)
+        for (int x = 0; x < 8; x++) expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 100, 16), 235)));
+      EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(data, dst.data<uint8_t>(), dst.step(), 100, 16, 235), qimStsNoErr);
+      ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+      idctRows8x8_16s(data, data);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), samples[i / 8][i % 8]) << "kind " << kind;
     }
 }
 
@@ -94,6 +105,9 @@ TEST(JpegInverse, RefusesBadArguments) {
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 0, nullptr), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, -8, &table), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 8, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(nullptr, &dst, 0, 128, 0, 255), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, nullptr, 0, 128, 0, 255), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, &dst, 0, 128, 0, 255), qimStsStepErr);
   EXPECT_EQ(dst, 7);
 }
 

@@ -60,6 +60,9 @@ TEST(Sum, ScaledToIntegers) {
   EXPECT_EQ(scaleRound_64f32s(5, 1), 2);
   EXPECT_EQ(scaleRound_64f32s(-3, 1), -2);
   EXPECT_EQ(scaleRound_64f32s(1e10, 0), INT32_MAX);
+  EXPECT_EQ(scaleRound_64f32s(1e30, 90), 808);
+  EXPECT_EQ(scaleRound_64f32s(-3e-30, -100), -4);
+  EXPECT_EQ(scaleRound_64f32s(1, INT32_MIN), INT32_MAX);
   const Complex<int32_t> z = scaleRound_64fc32sc({3, -1e10}, -2);
   EXPECT_EQ(z.re, 12);
   EXPECT_EQ(z.im, INT32_MIN);

@@ -120,22 +120,4 @@ TEST(Contexts, Scale) {
   }
 }
 
-TEST(Contexts, SplitParts) {
-  for (int32_t n : {1, 2, 16, 4096}) {
-    QimsFFTContext_C_32fc* context = nullptr;
-    ASSERT_EQ(qimsFFTInitAlloc_C_32fc(&context, __builtin_ctz(unsigned(n)), 8, 0), qimStsNoErr);
-    const Numbers numbers = randomNumbers(size_t(n)), result = expectedTransform(numbers, -1);
-    std::vector<float> re(numbers.size()), im(re), toRe(re), toIm(re), work(4 * re.size());
-    for (size_t i = 0; i < re.size(); i++) re[i] = float(numbers[i].real()), im[i] = float(numbers[i].imag());
-    fftInCacheFwdSplit_32f(re.data(), im.data(), toRe.data(), toIm.data(), context, work.data());
-    for (size_t i = 0; i < re.size(); i++) {
-      EXPECT_NEAR(toRe[i], result[i].real(), tolerance(result));
-      EXPECT_NEAR(toIm[i], result[i].imag(), tolerance(result));
-    }
-    fftInCacheInvSplit_32f(toRe.data(), toIm.data(), toRe.data(), toIm.data(), context, work.data());
-    for (size_t i = 0; i < re.size(); i++) EXPECT_NEAR(toIm[i] / float(n), im[i], 1e-6);
-    qimsFFTFree_C_32fc(context);
-  }
-}
-
 }  // namespace qim::QIM_CLASS

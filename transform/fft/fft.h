@@ -100,22 +100,4 @@ inline StatusCode qimsFFTInv_PackToR_32f(const float* src, float* dst, const Qim
   return run<true>(src, dst, context, buffer);
 }
 
-// Real and imaginary parts in vectors of their own, unscaled and unchecked. work holds 4 * 2^order floats on a 64-byte
-// boundary.
-template <bool inverse>
-inline void transformSplit(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                           const QimsFFTContext_C_32fc* context, float* work) {
-  interleave(srcRe, srcIm, work, context->length);
-  context->transform.line<inverse>(work, work, work + 2 * context->length);
-  separate(work, dstRe, dstIm, context->length);
-}
-inline void fftInCacheFwdSplit_32f(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                                   const QimsFFTContext_C_32fc* context, float* work) {
-  transformSplit<false>(srcRe, srcIm, dstRe, dstIm, context, work);
-}
-inline void fftInCacheInvSplit_32f(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                                   const QimsFFTContext_C_32fc* context, float* work) {
-  transformSplit<true>(srcRe, srcIm, dstRe, dstIm, context, work);
-}
-
 }  // namespace qim::QIM_CLASS
