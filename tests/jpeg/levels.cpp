@@ -21,7 +21,9 @@ TEST(JpegLevels, ConvertSamples) {
   uint16_t word = 7;
   EXPECT_EQ(qimiConvert_8u16u_C1R(nullptr, 0, &word, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, nullptr, 0, {0, 0}), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {0, 1}), qimStsSizeErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {1, 0}), qimStsSizeErr);
+  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 2, {1, 1}), qimStsStepErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 1, &word, 0, {1, 1}), qimStsStepErr);
 }
 

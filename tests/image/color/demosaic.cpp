@@ -84,7 +84,7 @@ TEST(Demosaic, ChecksPointersThenSizeThenGridThenRegion) {
       {src, dst, {2, 0, 1, 1}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {0, 2, 1, 1}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {0, 0, 0, 2}, {2, 2}, 0, qimStsSizeErr},
-      {src, dst, {0, 0, 2, -1}, {2, 2}, 0, qimStsSizeErr},
+      {src, dst, {0, 0, 2, 0}, {2, 2}, 0, qimStsSizeErr},
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(c.src, c.region, c.size, 4, c.dst, 12, CfaGridOrder(c.grid)), c.status);

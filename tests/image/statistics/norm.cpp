@@ -46,8 +46,9 @@ TEST(NormDiff, AsPreciseAsTheHintSays) {
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, nullptr, 0, {0, 0}, &norm, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 0}, nullptr, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 1}, &norm, preferSpeed), qimStsSizeErr);
+  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {1, 0}, &norm, preferSpeed), qimStsSizeErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, -4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
+  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, 0, {1, 1}, &norm, preferSpeed), qimStsStepErr);
 }
 
 }  // namespace qim::QIM_CLASS
