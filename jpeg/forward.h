@@ -79,7 +79,7 @@ QIM_INLINE inline void forwardDct(Row row, int16_t level, Block8x8& coefficients
   orderRows(coefficients);
 }
 
-// The transform by itself, of samples about zero. dst may be src.
+// The transform by itself, of samples from -128 to 127. dst may be src.
 inline void dctFwd8x8_16s(const int16_t* src, int16_t* dst) {
   Block8x8 coefficients;
   forwardDct([=](int y) { return load<S16x8>(src + 8 * y); }, 0, coefficients);

@@ -12,11 +12,16 @@ inline void threshold(const T* src, T* dst, int64_t length, T limit, bool greate
   else forEach(src, dst, length, [=](auto x) { return max(x, broadcast<decltype(x)>(limit)); });
 }
 
-// The same for magnitudes: the limit is positive, and elements keep their signs. -0 and NaNs have one, too. `0 -
-// limit`, since the negative of a limit of +0 has to be +0.
+// The lower limit that belongs to an upper one. That of +0 is +0. The least integer has no negative, and stays.
+template <class T>
+inline T negative(T limit) {
+  return std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+}
+
+// The same as a threshold for magnitudes: elements keep their signs. -0 and NaNs have one, too.
 template <class T>
 inline void thresholdGreaterAbs(const T* src, T* dst, int64_t length, T limit) {
-  const T lower = std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+  const T lower = negative(limit);
   forEach(src, dst, length, [=](auto x) {
     using V = decltype(x);
     return max(min(x, broadcast<V>(limit)), broadcast<V>(lower));
@@ -24,7 +29,7 @@ inline void thresholdGreaterAbs(const T* src, T* dst, int64_t length, T limit) {
 }
 template <class T>
 inline void thresholdLessAbs(const T* src, T* dst, int64_t length, T limit) {
-  const T lower = std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+  const T lower = negative(limit);
   forEach(src, dst, length, [=](auto x) {
     using V = decltype(x);
     return (Bits<V>)x < 0 ? min(x, broadcast<V>(lower)) : max(x, broadcast<V>(limit));
@@ -72,7 +77,7 @@ QIM_INLINE inline void forEach(const Complex<T>* src, Complex<T>* dst, int64_t l
 inline int16_t scalePart(int16_t part, double factor, bool greater) {
   const double size = (part < 0 ? -part : part) * factor + (greater ? 1.25e-11 : 1 - 4.18e-11);
   const int16_t whole = int16_t(min(size, 32767.));
-  return part < 0 ? int16_t(-whole) : part > 0 ? whole : int16_t(0);
+  return part < 0 ? int16_t(-whole) : whole;
 }
 template <class T>
 inline T scalePart(T part, double factor, bool) {

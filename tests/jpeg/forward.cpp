@@ -51,8 +51,9 @@ TEST(JpegForward, GivesTheTransformQuantised) {
       Image<uint16_t> table = block<uint16_t>(layout);
       for (int i = 0; i < 64; i++) {
         src.set(i % 8, i / 8, sample(kind, src.get(i % 8, i / 8)));
-        if (kind % 3 == 1) table.set(i, 0, 0x8000);                      // else random
-        if (kind % 3 == 2) table.set(i, 0, uint16_t(0x8000 >> i % 16));  // many halves
+        // A third of the tables stay random, a third change nothing, a third give many halves.
+        if (kind % 3 == 1) table.set(i, 0, 0x8000);
+        if (kind % 3 == 2) table.set(i, 0, uint16_t(0x8000 >> i % 16));
       }
       int coefficients[8][8];
       transform(src, coefficients);

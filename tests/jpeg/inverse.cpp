@@ -8,7 +8,7 @@ namespace qim::QIM_CLASS {
 
 static int clamped(int64_t x) { return int(std::min<int64_t>(std::max<int64_t>(x, -32768), 32767)); }
 
-// The transform in plain integers, step by step: the rows wrap, the columns are clamped at each.
+// The transform in plain integers, step by step. Sums of the rows wrap, and those of the columns are clamped.
 static void transform(const int16_t (&coefficients)[8][8], int (&out)[8][8]) {
   constexpr int rounders[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
   int rows[8][8];
@@ -46,7 +46,7 @@ TEST(JpegInverse, GivesTheSamples) {
       Image<int16_t> src = block<int16_t>(layout);
       Image<uint16_t> table = block<uint16_t>(layout);
       Image<uint8_t> dst({8, 8}, layout), expected = dst;
-      // As pictures have them; up to where sums are clamped; anything at all.
+      // Coefficients as pictures have them, some that are so large that sums are clamped, and any.
       const int range = kind % 3 == 0 ? 64 : kind % 3 == 1 ? 4096 : 65536;
       int16_t coefficients[8][8];
       for (int i = 0; i < 64; i++) {

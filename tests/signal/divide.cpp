@@ -20,7 +20,7 @@ static void followsFormula(Kernel divide, Formula formula) {
     bool zero = false;
     for (int x = 0; x < size.width; x++) {
       if (std::is_floating_point_v<D>) divisors.set(x, 0, D(x % 11 - 3) / 7);
-      else if (x % 5 == 1) divisors.set(x, 0, D(x % 3));  // else random
+      else if (x % 5 == 1) divisors.set(x, 0, D(x % 3));  // the others stay random
       if (std::is_floating_point_v<N>) dividends.set(x, 0, N(x % 17 - 8) / 3);
       zero |= divisors.get(x, 0) == 0;
       expected.set(x, 0, formula(divisors.get(x, 0), dividends.get(x, 0)));
@@ -78,7 +78,7 @@ TEST(Divide, IntegersByAConstant) {
   for (uint8_t constant : {1, 30}) dividesByConstant(divCScaled_8u, constant);
 }
 
-// Where the exact quotient is a half, a constant's rounded reciprocal decides; a true division gives the even integer.
+// Exact halves go to the even integer, except those by a constant: there its rounded reciprocal decides.
 TEST(Divide, RoundsHalvesAndAsTheHostSays) {
   const std::vector<int16_t> dividends = {75, -75, 3, 7}, divisors = {30, 30, 2, 3};
   std::vector<int16_t> dst(4);

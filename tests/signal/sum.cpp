@@ -32,8 +32,10 @@ TEST(Sum, OfAllTypes) {
   addsUp<float>(sumAccurate_32f, sumAccurate_32fc);
   addsUp<double>(sum_64f, sum_64fc);
   addsUp<int16_t>(sum_16s, sum_16sc);
-  const std::vector<int16_t> least(65537, -32768);
-  EXPECT_EQ(sum_16s(least.data(), 65537), -2147516416.);
+  const std::vector<Complex16s> least(65537, {-32768, -32768});
+  EXPECT_EQ(sum_16s(partsOf(least.data()), 65537), -2147516416.);
+  EXPECT_EQ(sum_16sc(least.data(), 65537).re, -2147516416.);
+  EXPECT_EQ(sum_16sc(least.data(), 65537).im, -2147516416.);
 }
 
 // 2^24 + 1 is no float: ones are lost where they are added to 2^24 in single precision, one by one.
@@ -53,7 +55,7 @@ TEST(Sum, AsPreciseAsTheHintSays) {
 
   EXPECT_EQ(qimsSum_32f(nullptr, 0, &sum, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimsSum_32f(src.data(), 0, nullptr, preferSpeed), qimStsNullPtrErr);
-  EXPECT_EQ(qimsSum_32f(src.data(), 0, &sum, preferSpeed), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsSum_32f(src.data(), length, &sum, preferSpeed), qimStsSizeErr);
 }
 
 TEST(Sum, ScaledToIntegers) {

@@ -6,7 +6,7 @@
 
 namespace qim::QIM_CLASS {
 
-// The levels rounded to nearest, and with products cut to whole 256ths. The last few pixels of a row have the former.
+// A gray level: rounded to nearest, as the last few pixels of a row are, or with products cut to whole 256ths.
 template <class Pixel>
 static uint8_t grayOf(Pixel p, GrayWeights w, bool cut) {
   const int products[] = {w.red * p[0], w.green * p[1], w.blue * p[2]};
