@@ -43,7 +43,7 @@ static void addRows(const uint8_t* src, ptrdiff_t step, int64_t width, int64_t y
     for (int n = 0; n < orders; n++)
       for (int m = 0; m + n < orders; m++) {
         moments[n][m] += row[r][m];
-        row[r][m] *= double(y + r);
+        row[r][m] *= double(y + r);  // for the next power of y
       }
 }
 

@@ -22,6 +22,7 @@ TEST(Conjugate, NegatesTheImaginaryPart) {
     EXPECT_TRUE(same(dst, expected));
   });
   Complex32f value = {1, 2};
+  EXPECT_EQ(qimsConj_32fc(nullptr, &value, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsConj_32fc(&value, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsConj_32fc(&value, &value, 0), qimStsSizeErr);
 

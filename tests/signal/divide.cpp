@@ -130,6 +130,9 @@ TEST(Divide, ComplexIntegers) {
       divCScaled_16sc(numbers.data(), divisor, dst.data(), int(dst.size()), scaleFactor);
       check("divCScaled_16sc");
     }
+  const Complex16s zeroFirst[] = {{0, 0}, {1, 1}};
+  Complex16s dst[2];
+  EXPECT_NE(divScaled_16sc(zeroFirst, numbers.data(), dst, 2, 0), 0);
 }
 
 TEST(Divide, AConstantByIntegers) {

@@ -49,11 +49,14 @@ TEST(Multiply, ComplexVectors) {
     EXPECT_TRUE(same(b, expected));
   });
   Complex32f x = {1, 2}, y = {3, 4};
+  EXPECT_EQ(qimsMul_32fc(nullptr, &x, &y, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, nullptr, &y, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsMul_32fc(&x, &x, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 0), qimStsSizeErr);
   EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 1), qimStsNoErr);
   EXPECT_TRUE(y.re == -3 && y.im == 4);
   EXPECT_EQ(qimsMul_32fc_I(nullptr, &y, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsMul_32fc_I(&x, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, &y, 0), qimStsSizeErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, &y, 1), qimStsNoErr);
   EXPECT_TRUE(y.re == -11 && y.im == -2);
