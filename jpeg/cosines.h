@@ -3,6 +3,8 @@
 // Both go over the block twice. Its columns are transformed by rotations, whose only factor is the tangent of an angle:
 // it fits into 16 bits. What a rotation leaves out, the angle's cosine, is the same for a whole row. The rows are
 // transformed by sums of exact products, and their factors include that cosine.
+//
+// A sample stands in column x and row y, the coefficient of a frequency across and one down in column u and row v.
 #pragma once
 #include "core/vector.h"
 

@@ -30,14 +30,14 @@ inline S16 forwardRows(S16 row, const int16_t (&factors)[2][2][lanes<S16>]) {
   const S16 left = (S16)interleaveLow(sums, differences), right = (S16)interleaveHigh(sums, differences);
   const auto coefficients = [&](int upper) {
     const S32 sum = mulAddPairs(left, load<S16>(factors[upper][0])) + mulAddPairs(right, load<S16>(factors[upper][1]));
-    return (sum + (1 << 19)) >> 20;
+    return (sum + (1 << 19)) >> 20;  // 2^4 is from the columns, 2^16 from the factors, which are twice the transform's
   };
   return clampBlocksToS16(coefficients(0), coefficients(1));
 }
 
-// Transforms the columns of samples less the level, side by side. The results are 16 times as large as the transform's,
-// and the rows still have to multiply them by their cosine. mulHigh() rounds down; the lowest bits that are set make up
-// for it.
+// Transforms the columns of samples less the level, side by side: z[v] is row v of the result. It is 16 times as large
+// as the transform's, and still to be multiplied by the row's cosine. mulHigh() rounds down; the lowest bits that are
+// set make up for it.
 template <class Row>
 inline void forwardColumns(Row row, int16_t level, S16x8 (&z)[8]) {
   S16x8 sum[4], difference[4];
@@ -53,7 +53,7 @@ inline void forwardColumns(Row row, int16_t level, S16x8 (&z)[8]) {
   z[2] = (even0 + mulHigh(even1, broadcast<S16x8>(tan2))) | 1;
   z[6] = (mulHigh(even0, broadcast<S16x8>(tan2)) - even1) | 1;
 
-  const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };
+  const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // 2^15 cos(4 pi / 16)
   const auto timesTan3 = [](S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); };
   const S16x8 across = times8Cos4(difference[1] + difference[2]) | 1, along = times8Cos4(difference[1] - difference[2]);
   const S16x8 a = 8 * difference[0] + across, b = 8 * difference[0] - across;

@@ -75,7 +75,7 @@ QIM_INLINE inline void inverseDct(Block8x8& coefficients, S16x8 (&samples)[8]) {
   inverseColumns(samples);
 }
 
-// The transform by itself: of columns, too, whatever the name says. dst may be src.
+// The transform by itself, of rows and columns. dst may be src.
 inline void idctRows8x8_16s(const int16_t* src, int16_t* dst) {
   Block8x8 coefficients;
   for (int i = 0; i < blockVectors; i++) coefficients[i] = load<S16>(src + i * lanes<S16>);

@@ -27,8 +27,8 @@ QIM_INLINE static inline U16 average(U16 a, U16 b, U16 c, U16 d) {
 }
 
 // Makes red, green and blue of one pixel, or of several side by side. isGreen says which of them are green, and hasRed
-// whether the others are red or blue. at(x, y) is the sample x columns to the right and y rows below. Green is taken
-// from the direction in which the image changes less; near its edges, from all four sides.
+// that the others in this row are red, not blue. at(x, y) is the sample x columns to the right and y rows below. Green
+// is taken from the direction in which the image changes less; near its edges, from all four sides.
 template <bool hasRed, bool nearEdge, class V, class Which, class At>
 QIM_INLINE static inline void interpolate(Which isGreen, At at, V (&rgb)[3]) {
   const auto change = [](V a, V b) QIM_INLINE { return max(a, b) - min(a, b); };
@@ -90,8 +90,10 @@ static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end,
   for (; x < end && x < reach; x++) onePixelWide(x);
   const int64_t inside = min(end, image.width - reach);
   if (inside - x >= n) {
-    const U16 evens = (U16)broadcast<S32>(0xFFFF), isGreen = image.isGreen(x, y) ? evens : ~evens;
+    const U16 evens = (U16)broadcast<S32>(0xFFFF);  // all bits of the even lanes
+    const U16 isGreen = image.isGreen(x, y) ? evens : ~evens;
     for (; x + n <= inside; x += n) oneVectorWide(x, isGreen);
+    // The last vector overlaps the one before. An odd number of columns away from x, the other lanes are green.
     if (x < inside) oneVectorWide(inside - n, (inside - x) % 2 ? ~isGreen : isGreen);
     x = inside;
   }
