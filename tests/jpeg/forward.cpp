@@ -66,18 +66,16 @@ TEST(JpegForward, GivesTheTransformQuantised) {
           EXPECT_LE(std::abs(c - exact), 1);
           expected.set(8 * v + u, 0, int16_t(std::nearbyint(c * table.get(8 * v + u, 0) / 32768.)));
         }
-      EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(src.data<uint8_t>(), src.step(), dst.data<int16_t>(),
-                                                    table.data<uint16_t>()),
-                qimStsNoErr);
+      EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(src.data(), src.step(), dst.data(), table.data()), qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
 
       // The same step by step.
       Image<int16_t> steps = block<int16_t>(layout);
-      int16_t* const data = steps.data<int16_t>();
-      loadAddLevel8x8_8u16s(src.data<uint8_t>(), src.step(), data, -128);
+      int16_t* const data = steps.data();
+      loadAddLevel8x8_8u16s(src.data(), src.step(), data, -128);
       dctFwd8x8_16s(data, data);
       for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), coefficients[i / 8][i % 8]) << "kind " << kind;
-      quantFwdMul_16s(table.data<uint16_t>(), data, data, 64, 15);
+      quantFwdMul_16s(table.data(), data, data, 64, 15);
       for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), expected.get(i, 0)) << "kind " << kind;
     }
 }
@@ -92,7 +90,7 @@ TEST(JpegForward, QuantisesAnyNumbers) {
         const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
         expected.set(x, 0, int16_t(std::nearbyint(std::min(std::max(scaled, -32768.), 32767.))));
       }
-      quantFwdMul_16s(multipliers.data<uint16_t>(), src.data<int16_t>(), dst.data<int16_t>(), size.width, scaleFactor);
+      quantFwdMul_16s(multipliers.data(), src.data(), dst.data(), size.width, scaleFactor);
       EXPECT_TRUE(same(dst, expected)) << "scale factor " << scaleFactor;
     });
 }
@@ -110,7 +108,7 @@ TEST(JpegForward, TableOfReciprocals) {
         expected.set(8 * row + column, 0, uint16_t(std::lround(32768. / (k * 4 + 1))));
         k++;
       }
-    const auto init = [&] { return qimiQuantFwdTableInit_JPEG_8u16u(raw.data<uint8_t>(), table.data<uint16_t>()); };
+    const auto init = [&] { return qimiQuantFwdTableInit_JPEG_8u16u(raw.data(), table.data()); };
     EXPECT_EQ(init(), qimStsNoErr);
     EXPECT_TRUE(same(table, expected));
     raw.set(5, 0, 0);

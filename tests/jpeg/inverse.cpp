@@ -68,18 +68,16 @@ TEST(JpegInverse, GivesTheSamples) {
           }
           expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 128, 0), 255)));
         }
-      EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(src.data<int16_t>(), dst.data<uint8_t>(), dst.step(),
-                                                    table.data<uint16_t>()),
-                qimStsNoErr);
+      EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(src.data(), dst.data(), dst.step(), table.data()), qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
 
       // The same step by step, with another level and limits.
       Image<int16_t> steps = block<int16_t>(layout);
-      int16_t* const data = steps.data<int16_t>();
-      dequant8x8_16s(src.data<int16_t>(), data, table.data<uint16_t>());
+      int16_t* const data = steps.data();
+      dequant8x8_16s(src.data(), data, table.data());
       for (int y = 0; y < 8; y++)
         for (int x = 0; x < 8; x++) expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 100, 16), 235)));
-      EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(data, dst.data<uint8_t>(), dst.step(), 100, 16, 235), qimStsNoErr);
+      EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(data, dst.data(), dst.step(), 100, 16, 235), qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
       idctRows8x8_16s(data, data);
       for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), samples[i / 8][i % 8]) << "kind " << kind;

@@ -18,7 +18,7 @@ TEST(Conjugate, NegatesTheImaginaryPart) {
       memcpy(&value, &bits, sizeof bits);
       expected.set(x, 0, value);
     }
-    EXPECT_EQ(qimsConj_32fc(src.data<Complex32f>(), dst.data<Complex32f>(), size.width), qimStsNoErr);
+    EXPECT_EQ(qimsConj_32fc(src.data(), dst.data(), size.width), qimStsNoErr);
     EXPECT_TRUE(same(dst, expected));
   });
   Complex32f value = {1, 2};

@@ -25,13 +25,13 @@ static void followsFormula(Kernel divide, Formula formula) {
       zero |= divisors.get(x, 0) == 0;
       expected.set(x, 0, formula(divisors.get(x, 0), dividends.get(x, 0)));
     }
-    const D* const by = divisors.template data<D>();
-    EXPECT_EQ(divide(by, dividends.template data<N>(), dst.template data<T>(), size.width) != 0, zero);
+    const D* const by = divisors.data();
+    EXPECT_EQ(divide(by, dividends.data(), dst.data(), size.width) != 0, zero);
     EXPECT_TRUE(same(dst, expected));
     if constexpr (std::is_same_v<N, T>) {
       Image<T> inPlace = dividends;
       for (int x = 0; x < size.width; x++) dividends.set(x, 0, expected.get(x, 0));
-      divide(by, inPlace.template data<T>(), inPlace.template data<T>(), size.width);
+      divide(by, inPlace.data(), inPlace.data(), size.width);
       EXPECT_TRUE(same(inPlace, dividends));
     }
   });

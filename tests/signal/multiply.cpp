@@ -13,7 +13,7 @@ TEST(Multiply, ByAConstant) {
       vector.set(x, 0, float(x) - 3.3f);
       expected.set(x, 0, (float(x) - 3.3f) * 1.7f);
     }
-    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data<float>(), size.width), qimStsNoErr);
+    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data(), size.width), qimStsNoErr);
     EXPECT_TRUE(same(vector, expected));
   });
   float values[] = {-1, NAN, INFINITY};
@@ -39,13 +39,13 @@ TEST(Multiply, ComplexVectors) {
       b.set(x, 0, q);
       expected.set(x, 0, {p.re * q.re - p.im * q.im, p.re * q.im + p.im * q.re});
     }
-    mulComplex_32fc(a.data<Complex32f>(), b.data<Complex32f>(), dst.data<Complex32f>(), size.width);
+    mulComplex_32fc(a.data(), b.data(), dst.data(), size.width);
     EXPECT_TRUE(same(dst, expected));
     Image<Complex32f> mirrored = b;
     for (int x = 0; x < size.width; x++) mirrored.set(x, 0, {b.get(x, 0).re, -b.get(x, 0).im});
-    multiplyComplex<true>(a.data<Complex32f>(), mirrored.data<Complex32f>(), mirrored.data<Complex32f>(), size.width);
+    multiplyComplex<true>(a.data(), mirrored.data(), mirrored.data(), size.width);
     EXPECT_TRUE(same(mirrored, expected));
-    mulComplexInPlace_32fc(a.data<Complex32f>(), b.data<Complex32f>(), size.width);
+    mulComplexInPlace_32fc(a.data(), b.data(), size.width);
     EXPECT_TRUE(same(b, expected));
   });
   Complex32f x = {1, 2}, y = {3, 4};

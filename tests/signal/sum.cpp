@@ -19,11 +19,11 @@ static void addsUp(Sum sum, SumComplex sumComplex) {
     fill(src, {2 * size.width, 1});
     double parts[2] = {0, 0};
     for (int x = 0; x < 2 * size.width; x++) parts[x % 2] += src.get(x, 0);
-    const Complex64f result = sumComplex(src.template data<Complex<T>>(), size.width);
+    const Complex64f result = sumComplex(src.data(), size.width);
     EXPECT_EQ(result.re, parts[0]);
     EXPECT_EQ(result.im, parts[1]);
-    EXPECT_EQ(sum(src.template data<T>(), 2 * size.width), parts[0] + parts[1]);
-    EXPECT_EQ(sum(src.template data<T>(), 2 * size.width - 1), parts[0] + parts[1] - src.get(2 * size.width - 1, 0));
+    EXPECT_EQ(sum(src.data(), 2 * size.width), parts[0] + parts[1]);
+    EXPECT_EQ(sum(src.data(), 2 * size.width - 1), parts[0] + parts[1] - src.get(2 * size.width - 1, 0));
   });
 }
 

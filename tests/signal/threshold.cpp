@@ -17,11 +17,11 @@ static void followsRule(const std::vector<T>& elements, Threshold threshold, Rul
       src.set(x, 0, element);
       expected.set(x, 0, rule(element));
     }
-    threshold(src.template data<T>(), dst.template data<T>(), size.width);
+    threshold(src.data(), dst.data(), size.width);
     EXPECT_TRUE(same(dst, expected));
     Image<T> inPlace = src;
     for (int x = 0; x < size.width; x++) src.set(x, 0, expected.get(x, 0));
-    threshold(inPlace.template data<T>(), inPlace.template data<T>(), size.width);
+    threshold(inPlace.data(), inPlace.data(), size.width);
     EXPECT_TRUE(same(inPlace, src));
   });
 }

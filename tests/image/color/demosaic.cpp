@@ -40,8 +40,7 @@ static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect
   Image<Rgb16> dst(part, layout), expected = dst;
   for (int y = 0; y < part.height; y++)
     for (int x = 0; x < part.width; x++) expected.set(x, y, demosaicked(src, size, grid, region.x + x, region.y + y));
-  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src.data<uint16_t>(), region, size, src.step(), dst.data<uint16_t>(), dst.step(),
-                                   CfaGridOrder(grid)),
+  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src.data(), region, size, src.step(), dst.data(), dst.step(), CfaGridOrder(grid)),
             qimStsNoErr);
   EXPECT_TRUE(same(dst, expected)) << "grid " << grid << ", region " << region.x << " " << region.y << " "
                                    << region.width << " " << region.height;

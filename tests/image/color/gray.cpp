@@ -33,9 +33,7 @@ static void convertsJustTheRegion(GrayWeights weights, int unit, Convert convert
 
 TEST(Gray, ConvertsJustTheRegion) {
   convertsJustTheRegion<Rgb8>(luminance, level >= AVX2 ? 16 : 4, [](auto& src, auto& dst, ImageSize size) {
-    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
-                                     size),
-              qimStsNoErr);
+    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), size), qimStsNoErr);
   });
 }
 
@@ -46,10 +44,10 @@ TEST(Gray, OtherWeightsAndFourChannels) {
   EXPECT_EQ(limits.blue, 6554);
   const GrayWeights weights = grayWeights(0.3f, 0.6f, 0.2f);  // white would be 281
   convertsJustTheRegion<Rgb8>(weights, level >= AVX2 ? 16 : 4, [=](auto& src, auto& dst, ImageSize size) {
-    grayImage<3>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, weights);
+    grayImage<3>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
   });
   convertsJustTheRegion<std::array<uint8_t, 4>>(weights, 8, [=](auto& src, auto& dst, ImageSize size) {
-    grayImage<4>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, weights);
+    grayImage<4>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
   });
 }
 
@@ -58,8 +56,8 @@ TEST(Gray, InPlace) {
     const Image<Rgb8> src({width, 3}, {});
     const Image<uint8_t> dst({width, 3}, {});
     const Image<Rgb8> inPlace = src;
-    qimiRGBToGray_8u_C3C1R(src.data<uint8_t>(), src.step(), dst.data<uint8_t>(), dst.step(), {width, 3});
-    uint8_t* const pixels = inPlace.data<uint8_t>();
+    qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), {width, 3});
+    uint8_t* const pixels = inPlace.data();
     qimiRGBToGray_8u_C3C1R(pixels, inPlace.step(), pixels, inPlace.step(), {width, 3});
     for (int y = 0; y < 3; y++)
       EXPECT_EQ(memcmp(pixels + y * inPlace.step(), dst.data<uint8_t>() + y * width, width), 0);

@@ -17,8 +17,7 @@ TEST(NormDiff, OfManySizes) {
       }
     for (QimsHint hint : {noPreference, preferSpeed, preferAccuracy}) {
       double norm = -1;
-      const StatusCode status =
-          qimiNormDiff_L1_32f_C1R(a.data<float>(), a.step(), b.data<float>(), b.step(), size, &norm, hint);
+      const StatusCode status = qimiNormDiff_L1_32f_C1R(a.data(), a.step(), b.data(), b.step(), size, &norm, hint);
       EXPECT_EQ(status, layout.upwards ? qimStsStepErr : qimStsNoErr);
       EXPECT_EQ(norm, layout.upwards ? -1 : expected);
     }

@@ -26,7 +26,7 @@ TEST(SplitParts, AreTransformedBothWays) {
     src.set(numbers);
     Parts dst = src, expected = src;
     expected.set(result);
-    float *const re = dst.re.data<float>(), *const im = dst.im.data<float>();
+    float *const re = dst.re.data(), *const im = dst.im.data();
     const auto expectResult = [&] {
       EXPECT_TRUE(near(dst.re, expected.re, tolerance(result)));
       EXPECT_TRUE(near(dst.im, expected.im, tolerance(result)));
@@ -50,7 +50,7 @@ TEST(SplitParts, AreTransformedBothWays) {
 
     QimsFFTContext_C_32fc* fft = nullptr;
     ASSERT_EQ(qimsFFTInitAlloc_C_32fc(&fft, __builtin_ctz(unsigned(n)), 8, 0), qimStsNoErr);
-    fftInCacheFwdSplit_32f(src.re.data<float>(), src.im.data<float>(), re, im, fft, work);
+    fftInCacheFwdSplit_32f(src.re.data(), src.im.data(), re, im, fft, work);
     expectResult();
     fftInCacheInvSplit_32f(re, im, re, im, fft, work);
     expectBack();
