@@ -105,8 +105,8 @@ inline S16 quantise(S16 coefficients, S16 multipliers) {
 }
 
 // Level shift, transform and quantisation, by reciprocals of the quantisers times 2^15.
-QIM_INLINE inline void transformAndQuantise(const uint8_t* src, ptrdiff_t step, int16_t* dst,
-                                            const uint16_t* reciprocals) {
+QIM_INLINE inline void dctQuantFwd8x8Fused_8u16s(const uint8_t* src, ptrdiff_t step, int16_t* dst,
+                                                 const uint16_t* reciprocals) {
   Block8x8 coefficients;
   forwardDct([=](int y) { return loadAs<S16x8, uint8_t>(src + y * step); }, 128, coefficients);
   for (int i = 0; i < blockVectors; i++)

@@ -60,7 +60,7 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   }
 }
 
-// Transforms a block to eight rows of samples about zero.
+// Transforms a block to eight rows of samples about zero, and leaves its own rows in another order.
 QIM_INLINE inline void inverseDct(Block8x8& coefficients, S16x8 (&samples)[8]) {
   pairRows(coefficients);
   unroll<blockVectors>([&](auto v) QIM_INLINE {
@@ -110,8 +110,8 @@ inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
 }
 
 // Dequantisation, transform and level shift.
-QIM_INLINE inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, ptrdiff_t step,
-                                              const uint16_t* quantisers) {
+QIM_INLINE inline void dctQuantInv8x8Fused_16s8u(const int16_t* src, uint8_t* dst, ptrdiff_t step,
+                                                 const uint16_t* quantisers) {
   Block8x8 coefficients;
   dequantise(src, quantisers, coefficients);
   S16x8 samples[8];
