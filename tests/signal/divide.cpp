@@ -131,8 +131,10 @@ TEST(Divide, ComplexIntegers) {
       check("divCScaled_16sc");
     }
   const Complex16s zeroFirst[] = {{0, 0}, {1, 1}};
-  Complex16s dst[2];
+  Complex16s dst[3] = {};
   EXPECT_NE(divScaled_16sc(zeroFirst, numbers.data(), dst, 2, 0), 0);
+  divCScaled_16sc(numbers.data() + 3, numbers[0], dst, 2, 0);
+  EXPECT_EQ(dst[2].im, 0);
 }
 
 TEST(Divide, AConstantByIntegers) {
@@ -182,7 +184,7 @@ TEST(Divide, Floats) {
 template <class T>
 static void dividesComplexFloats(int32_t (*divide)(const Complex<T>*, const Complex<T>*, Complex<T>*, int32_t),
                                  std::vector<T> magnitudes) {
-  std::vector<Complex<T>> divisors, dividends, dst(37);
+  std::vector<Complex<T>> divisors, dividends, dst(38);
   for (int i = 0; i < 37; i++) {
     const T magnitude = magnitudes[i % magnitudes.size()];
     divisors.push_back({T(i % 7 - 2) * magnitude, T(i % 5 + 1) * magnitude});
@@ -199,6 +201,7 @@ static void dividesComplexFloats(int32_t (*divide)(const Complex<T>*, const Comp
     EXPECT_TRUE(std::isnan(dst[5].re) && std::isnan(dst[5].im));
     EXPECT_FALSE(std::isnan(dst[4].re) || std::isnan(dst[6].re));
   }
+  EXPECT_EQ(dst[37].re, 0);
 }
 
 TEST(Divide, ComplexFloats) {
