@@ -15,6 +15,15 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
+// The library's calls of malloc come here: the linker puts __wrap_malloc in its place.
+int mallocsUntilRefusal = -1;
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) {
+  const bool refused = mallocsUntilRefusal == 0;
+  if (mallocsUntilRefusal >= 0) mallocsUntilRefusal--;
+  return refused ? nullptr : __real_malloc(size);
+}
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
   return RUN_ALL_TESTS();
