@@ -12,9 +12,15 @@ constexpr int onesInEvenGroups(int k) {
 template <int bytes>
 inline void swapGroups(U8& a, U8& b) {
   const U8 even = shuffle<onesInEvenGroups<bytes>>(U8{}, ~U8{});
-  const U8 difference = (shiftDown<bytes>(a) ^ b) & even;
-  a ^= shiftUp<bytes>(difference);
-  b ^= difference;
+  const U8 fromA = shiftDown<bytes>(a), fromB = shiftUp<bytes>(b);
+  if constexpr (level >= SSE41) {
+    a = even ? a : fromB;
+    b = even ? fromA : b;
+  } else {  // where a choice takes three instructions
+    const U8 difference = (fromA ^ b) & even;
+    a ^= shiftUp<bytes>(difference);
+    b ^= difference;
+  }
 }
 
 // Transposes a square of pixels, a row in each vector; in vectors of 32 bytes two squares, side by side.
