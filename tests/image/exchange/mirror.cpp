@@ -26,7 +26,7 @@ static void mirrors(ImageSize size, Layout layout) {
 
 TEST(Mirror, MovesWholePixelsOfJustTheRegion) { forEachImage({2, 3, 4, 5, 7, 8, 9, 10, 17, 33}, {2, 3, 5}, mirrors); }
 
-TEST(Mirror, StreamsLargeImages) { mirrors({404, 601}, {0, false, 0, false}); }
+TEST(Mirror, StreamsLargeImages) { mirrors({1000, 701}, {0, false, 0, false}); }
 
 TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   constexpr MirrorAxis noFlip = MirrorAxis(3);

@@ -21,7 +21,7 @@ TEST(Reverse, TurnsUpsideDown) {
   forEachImage(widths, heights, turnsUpsideDown<uint8_t>);
   forEachImage(widths, heights, turnsUpsideDown<int32_t>);
   forEachImage(widths, heights, turnsUpsideDown<std::array<float, 3>>);
-  turnsUpsideDown<uint8_t>({1024, 1100}, {});
+  turnsUpsideDown<int32_t>({1500, 1400}, {});  // large enough to bypass the caches
 }
 
 }  // namespace qim::QIM_CLASS

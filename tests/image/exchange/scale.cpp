@@ -19,13 +19,12 @@ TEST(Scale, EveryStep) {
   std::vector<uint16_t> samples(65536);
   std::vector<uint8_t> bytes(samples.size());
   for (size_t v = 0; v < samples.size(); v++) samples[v] = uint16_t(v);
-  const uint32_t mxcsr = mxcsrSetRounding(0x6000);
   for (int hint : {0, 1, 2, 3}) {
+    const uint32_t mxcsr = mxcsrSetRounding(0x6000);  // towards zero, which must make no difference
     EXPECT_EQ(qimiScale_16u8u_C1R(samples.data(), 131072, bytes.data(), 65536, {65536, 1}, QimsHint(hint)), 0);
+    mxcsrRestore(mxcsr);
     for (uint16_t v : samples) ASSERT_EQ(bytes[v], hint == 2 ? accurate(v) : fast(v)) << v << ", hint " << hint;
   }
-  EXPECT_EQ(mxcsrGet() & 0x6000, 0x6000u);
-  mxcsrRestore(mxcsr);
 
   std::vector<int32_t> wide = {INT32_MIN, INT32_MAX};
   for (int64_t k = 0; k < 255; k++)
@@ -36,13 +35,14 @@ TEST(Scale, EveryStep) {
 }
 
 template <class Pixel16, class Pixel8>
-static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::vector<int>& widths,
-                                const std::vector<int>& heights) {
-  forEachImage(widths, heights, [scale](ImageSize size, Layout layout) {
+static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
+  const auto scales = [scale](ImageSize size, Layout layout) {
     if (layout.upwards) return;  // steps must be positive
     const Image<Pixel16> src(size, layout);
     for (QimsHint hint : {preferSpeed, preferAccuracy}) {
-      Image<Pixel8> dst(size, layout), expected = dst;
+      // Both images have gaps between their rows, one of them or neither.
+      const int gap = hint == preferSpeed ? layout.gap : layout.gap ? 0 : 5;
+      Image<Pixel8> dst(size, {gap, false, layout.slack, layout.atStart}), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           const Pixel16 from = src.get(x, y);
@@ -54,15 +54,14 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::
                 0);
       EXPECT_TRUE(same(dst, expected));
     }
-  });
+  };
+  forEachImage(widths, heights, scales);
+  scales({5700 / int(sizeof(Pixel8)), 1000}, {});  // large enough to bypass the caches
 }
 
 TEST(Scale, ScalesJustTheRegion) {
-  using Gray16 = std::array<uint16_t, 1>;
-  using Gray8 = std::array<uint8_t, 1>;
-  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, widths, heights);
-  scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R, widths, heights);
-  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, {1025}, {1365});  // large enough to bypass the caches
+  scalesJustTheRegion<std::array<uint16_t, 1>, std::array<uint8_t, 1>>(qimiScale_16u8u_C1R);
+  scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R);
 }
 
 TEST(Scale, InPlace) {

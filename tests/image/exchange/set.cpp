@@ -4,13 +4,15 @@ namespace qim::QIM_CLASS {
 
 template <class Pixel>
 static void setsJustTheRegion(StatusCode (*set)(Pixel, Pixel*, int32_t, ImageSize), Pixel value) {
-  forEachImage(widths, heights, [set, value](ImageSize size, Layout layout) {
+  const auto sets = [set, value](ImageSize size, Layout layout) {
     Image<Pixel> dst(size, layout), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, value);
     EXPECT_EQ(set(value, dst.template data<Pixel>(), dst.step(), size), qimStsNoErr);
     EXPECT_TRUE(same(dst, expected));
-  });
+  };
+  forEachImage(widths, heights, sets);
+  sets({1100, 1000}, {});  // a run of more than a megabyte
   EXPECT_EQ(set(value, nullptr, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(set(value, &value, 1, {0, 1}), qimStsSizeErr);
   EXPECT_EQ(set(value, &value, 1, {1, -1}), qimStsSizeErr);

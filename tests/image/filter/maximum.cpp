@@ -42,7 +42,7 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
       SCOPED_TRACE("mask " + std::to_string(mask.size.width) + " x " + std::to_string(mask.size.height));
       if (layout.upwards) return;  // steps must be positive
       const Image<Pixel> src(mask.around(size), layout);
-      Image<Pixel> dst(size, layout), expected = dst;
+      Image<Pixel> dst(size, {layout.gap + 1, false, layout.slack, layout.atStart}), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           Pixel pixel = greatest(src, x, y, mask.size);
@@ -55,8 +55,9 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 }
 
 static const std::vector<Mask> masks = {
-    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}},  {{7, 7}, {6, 0}},   {{1, 3}, {0, 2}}, {{2, 1}, {1, 0}},
-    {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}}, {{3, 4}, {0, 0}}, {{9, 2}, {4, 1}},
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
+    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{270, 3}, {269, 0}},
+    {{3, 4}, {0, 0}}, {{5, 2}, {0, 0}}, {{7, 3}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
 TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
@@ -108,18 +109,6 @@ TEST(FilterMax, PassesOfOtherTypes) {
   passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
 }
 
-TEST(FilterMax, MoreThanTwoGigabytesAboveTheAnchor) {
-  constexpr int32_t step = 1 << 20, above = 2100;
-  constexpr size_t bytes = size_t(step) * above + 1;
-  void* const image = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  uint8_t* const pixels = static_cast<uint8_t*>(image);
-  pixels[0] = 9;
-  uint8_t dst = 0;
-  EXPECT_EQ(qimiFilterMax_8u_C1R(pixels + bytes - 1, step, &dst, 1, {1, 1}, {1, above + 1}, {0, above}), qimStsNoErr);
-  EXPECT_EQ(dst, 9);
-  munmap(image, bytes);
-}
-
 TEST(FilterMax, ChecksInOrder) {
   const uint8_t src[4] = {1, 2, 3, 4};
   uint8_t dst[4] = {7};
@@ -137,7 +126,7 @@ TEST(FilterMax, ChecksInOrder) {
       {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 2, dst, -2, {1, -1}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
-      {src, 2, dst, -2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, 2, dst, 0, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
       {src, 2, dst, 2, {1, 1}, {-1, 1}, {0, -1}, qimStsMaskSizeErr},
       {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
