@@ -6,15 +6,6 @@
 
 namespace qim::QIM_CLASS {
 
-// Converts to a pointer to elements of any type.
-struct Pointer {
-  uint8_t* byte;
-  template <class T>
-  operator T*() const {
-    return reinterpret_cast<T*>(byte);
-  }
-};
-
 constexpr int rows = 9, rowBytes = 4096;
 
 // Nothing but the rows is ever touched, however much address space lies between them.
@@ -22,23 +13,16 @@ class Rows {
  public:
   explicit Rows(int32_t step) : step(step), bytes(size_t(step) * (rows - 1) + rowBytes) {
     constexpr int flags = MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE;
-    first.byte = static_cast<uint8_t*>(mmap(nullptr, bytes, PROT_READ | PROT_WRITE, flags, -1, 0));
+    first.address = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, flags, -1, 0);
   }
   ~Rows() { munmap(first, bytes); }
   Rows(const Rows&) = delete;
 
-  uint8_t* row(int64_t y) const { return first.byte + y * step; }
-  void fill(uint32_t random) {  // the words are floats from 0.5 to 1, too
-    for (int y = 0; y < rows; y++)
-      for (int i = 0; i < rowBytes; i += 4) {
-        const uint32_t word = 0x3F000000 | (random = random * 1664525 + 1013904223) >> 9;
-        memcpy(row(y) + i, &word, sizeof word);
-      }
-  }
+  uint8_t* row(int64_t y) const { return static_cast<uint8_t*>(first.address) + y * step; }
 
   const int32_t step;
   const size_t bytes;
-  Pointer first;
+  PixelPointer first;
 };
 
 // The first status that isn't 0, of calls that are made one after the other.
@@ -69,7 +53,7 @@ struct Resizing {
 
 static const struct {
   const char* name;
-  StatusCode (*run)(Pointer src, Pointer dst, int32_t step);
+  StatusCode (*run)(PixelPointer src, PixelPointer dst, int32_t step);
 } calls[] = {
     {"Copy", [](auto a, auto b, int32_t step) { return qimiCopy_16u_C3R(a, step, b, step, size); }},
     {"Copy_C3AC4", [](auto a, auto b, int32_t step) { return qimiCopy_16u_C3AC4R(a, step, b, step, size); }},
@@ -126,7 +110,7 @@ static const struct {
      }},
     {"FilterMax, above the anchor",
      [](auto a, auto b, int32_t step) {
-       const Pointer last = {a.byte + (rows - 1) * int64_t(step)};
+       const PixelPointer last = {static_cast<uint8_t*>(a) + (rows - 1) * int64_t(step)};
        return qimiFilterMax_8u_C1R(last, step, b, step, {40, 1}, {1, rows}, {0, rows - 1});
      }},
 
@@ -172,13 +156,19 @@ static const struct {
 };
 
 TEST(FarRows, GiveTheSameAsRowsSideBySide) {
-  Rows farSrc(1 << 29), farDst(1 << 29), src(rowBytes), dst(rowBytes);
+  const Rows farSrc(1 << 29), farDst(1 << 29), src(rowBytes), dst(rowBytes);
+  const auto fill = [](const Rows& a, const Rows& b) {  // with words that are floats from 0.5 to 1, too
+    for (int y = 0; y < rows; y++)
+      for (int i = 0; i < rowBytes; i += 4) {
+        const uint32_t word = 0x3F000000 | randomBits() >> 1;
+        memcpy(a.row(y) + i, &word, sizeof word);
+        memcpy(b.row(y) + i, &word, sizeof word);
+      }
+  };
   for (const auto& call : calls) {
     SCOPED_TRACE(call.name);
-    farSrc.fill(1);
-    farDst.fill(2);
-    src.fill(1);
-    dst.fill(2);
+    fill(farSrc, src);
+    fill(farDst, dst);
     EXPECT_EQ(call.run(farSrc.first, farDst.first, farDst.step), qimStsNoErr);
     EXPECT_EQ(call.run(src.first, dst.first, dst.step), qimStsNoErr);
     for (int y = 0; y < rows; y++) EXPECT_EQ(memcmp(farDst.row(y), dst.row(y), rowBytes), 0) << "row " << y;

@@ -18,7 +18,7 @@ TEST(Run, CopiesAndFills) {
       const Image<uint8_t> src(size, layout);
       Image<uint8_t> dst(size, {0, false, layout.slack + 5, layout.atStart}), expected = dst;
       for (int x = 0; x < size.width; x++) expected.set(x, 0, src.get(x, 0));
-      copyRun(src.data<uint8_t>(), dst.data<uint8_t>(), size.width, streaming);
+      copyRun(src.data(), dst.data(), size.width, streaming);
       fence();
       EXPECT_TRUE(same(dst, expected));
     });
@@ -38,7 +38,7 @@ TYPED_TEST(Fill, RepeatsThePixel) {
       TypeParam pixel;
       for (size_t i = 0; i < sizeof pixel; i++) reinterpret_cast<uint8_t*>(&pixel)[i] = uint8_t(0x81 + i);
       for (int x = 0; x < size.width; x++) expected.set(x, 0, pixel);
-      fillRun(Pattern<TypeParam>(pixel), dst.template data<uint8_t>(), size.width * sizeof pixel, streaming);
+      fillRun(Pattern<TypeParam>(pixel), dst.data(), size.width * sizeof pixel, streaming);
       fence();
       EXPECT_TRUE(same(dst, expected));
     });

@@ -16,7 +16,7 @@ static void mirrors(ImageSize size, Layout layout) {
         expected.set(toX, toY, src.get(x, y));
         expectedInPlace.set(toX, toY, src.get(x, y));
       }
-    int32_t *const from = src.data<int32_t>(), *const to = dst.data<int32_t>();
+    int32_t *const from = src.data(), *const to = dst.data();
     EXPECT_EQ(qimiMirror_32s_C3R(from, src.step(), to, dst.step(), size, flip), 0);
     EXPECT_TRUE(same(dst, expected));
     EXPECT_EQ(qimiMirror_32s_C3R(from, src.step(), from, src.step(), size, flip), 0);

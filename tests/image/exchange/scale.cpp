@@ -50,8 +50,7 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
           for (size_t c = 0; c < to.size(); c++) to[c] = hint == preferAccuracy ? accurate(from[c]) : fast(from[c]);
           expected.set(x, y, to);
         }
-      EXPECT_EQ(scale(src.template data<uint16_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, hint),
-                0);
+      EXPECT_EQ(scale(src.data(), src.step(), dst.data(), dst.step(), size, hint), 0);
       EXPECT_TRUE(same(dst, expected));
     }
   };
@@ -104,7 +103,7 @@ static void scalesRows(const Scale& scale, uint8_t (*expected)(typename Scale::S
     const Image<Sample> src(size, layout);
     Image<uint8_t> dst(size, layout), wanted = dst;
     for (int x = 0; x < size.width; x++) wanted.set(x, 0, expected(src.get(x, 0)));
-    scaleRow(src.template data<uint8_t>(), dst.template data<uint8_t>(), size.width, scale, false);
+    scaleRow(src.data(), dst.data(), size.width, scale, false);
     EXPECT_TRUE(same(dst, wanted));
 
     const Image<std::array<Sample, 4>> colour(size, layout);
@@ -113,7 +112,7 @@ static void scalesRows(const Scale& scale, uint8_t (*expected)(typename Scale::S
       const auto from = colour.get(x, 0);
       kept.set(x, 0, {expected(from[0]), expected(from[1]), expected(from[2]), kept.get(x, 0)[3]});
     }
-    scaleRowAC4(colour.template data<uint8_t>(), opaque.template data<uint8_t>(), size.width, scale);
+    scaleRowAC4(colour.data(), opaque.data(), size.width, scale);
     EXPECT_TRUE(same(opaque, kept));
   });
 }

@@ -8,7 +8,7 @@ static void setsJustTheRegion(StatusCode (*set)(Pixel, Pixel*, int32_t, ImageSiz
     Image<Pixel> dst(size, layout), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, value);
-    EXPECT_EQ(set(value, dst.template data<Pixel>(), dst.step(), size), qimStsNoErr);
+    EXPECT_EQ(set(value, dst.data(), dst.step(), size), qimStsNoErr);
     EXPECT_TRUE(same(dst, expected));
   };
   forEachImage(widths, heights, sets);
@@ -48,7 +48,7 @@ TEST(Set, OneChannelOfFour) {
 // As in the test of Copy: 65537 gapless rows of 65536 bytes don't stop after the first.
 TEST(SetDeathTest, CountsBeyond32Bits) {
   const Image<uint8_t> dst({65536, 4}, {});
-  EXPECT_DEATH(qimiSet_8u_C1R(7, dst.data<uint8_t>(), 65536, {65536, 65537}), "");
+  EXPECT_DEATH(qimiSet_8u_C1R(7, dst.data(), 65536, {65536, 65537}), "");
 }
 
 }  // namespace qim::QIM_CLASS

@@ -66,7 +66,7 @@ static void sumsWindows(const Kernel& kernel, int divisor, const std::vector<int
         }
         expected.set(x, y, pixel);
       }
-    filter(src.template data<S>(), src.step(), dst.template data<D>(), dst.step(), size);
+    filter(src.data(), src.step(), dst.data(), dst.step(), size);
     EXPECT_TRUE(same(dst, expected));
   });
 }

@@ -31,7 +31,7 @@ using Rgba8 = std::array<uint8_t, 4>;
 
 static StatusCode filterExport(const Image<Gray8>& src, const Image<Gray8>& dst, ImageSize size, Mask mask) {
   const uint8_t* const underAnchor = src.data<uint8_t>() + mask.anchor.y * src.step() + mask.anchor.x;
-  return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data<uint8_t>(), dst.step(), size, mask.size, mask.anchor);
+  return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data(), dst.step(), size, mask.size, mask.anchor);
 }
 
 template <class Pixel, class Filter>
@@ -39,7 +39,7 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
                                  Filter filter) {
   for (const Mask& mask : masks)
     forEachImage(widths, heights, [&](ImageSize size, Layout layout) {
-      SCOPED_TRACE("mask " + std::to_string(mask.size.width) + " x " + std::to_string(mask.size.height));
+      SCOPED_TRACE(testing::Message() << "mask " << mask.size);
       if (layout.upwards) return;  // steps must be positive
       const Image<Pixel> src(mask.around(size), layout);
       Image<Pixel> dst(size, {layout.gap + 1, false, layout.slack, layout.atStart}), expected = dst;
@@ -66,7 +66,7 @@ TEST(FilterMax, OtherChannels) {
   const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
   const auto filter = [](auto run) {
     return [run](auto& src, auto& dst, ImageSize size, Mask mask) {
-      return run(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, mask.size);
+      return run(src.data(), src.step(), dst.data(), dst.step(), size, mask.size);
     };
   };
   filtersJustTheRegion<Rgb8>(few, {1, 9}, false, filter(filterMax<3>));
@@ -85,7 +85,7 @@ TEST(FilterMax, InPlace) {
           expected.set(x + mask.anchor.x, y + mask.anchor.y, greatest(copy, x, y, mask.size));
       uint8_t* const pixels = image.data<uint8_t>() + mask.anchor.y * image.step() + mask.anchor.x;
       EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
-      EXPECT_TRUE(same(image, expected)) << mask.size.width << " x " << mask.size.height;
+      EXPECT_TRUE(same(image, expected)) << mask.size;
     }
 }
 
