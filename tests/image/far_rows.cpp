@@ -1,12 +1,12 @@
-// Images whose rows lie half a gibibyte apart, a line for each function: an offset that is cut to 32 bits leads
-// elsewhere. The same call with rows side by side tells what is expected.
+// Images whose rows lie so far apart that an offset of 32 bits leads elsewhere from row 32 on, a line for each
+// function. The same call with rows side by side tells what is expected.
 #include <initializer_list>
 
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
 
-constexpr int rows = 9, rowBytes = 4096;
+constexpr int rows = 70, rowBytes = 4096, farStep = 1 << 26;
 
 // Nothing but the rows is ever touched, however much address space lies between them.
 class Rows {
@@ -32,7 +32,7 @@ static StatusCode allOf(std::initializer_list<StatusCode> calls) {
   return qimStsNoErr;
 }
 
-constexpr ImageSize size = {40, rows}, square = {rows, rows}, resized = {50, 8};
+constexpr ImageSize size = {40, rows}, square = {rows, rows}, resized = {50, 60};
 constexpr ImagePoint origin = {0, 0};
 
 struct Resizing {
@@ -102,11 +102,11 @@ static const struct {
 
     {"FilterMax, small mask",
      [](auto a, auto b, int32_t step) {
-       return qimiFilterMax_8u_C1R(a, step, b, step, {40, 7}, {3, 3}, origin);
+       return qimiFilterMax_8u_C1R(a, step, b, step, {40, rows - 2}, {3, 3}, origin);
      }},
     {"FilterMax, large mask",
      [](auto a, auto b, int32_t step) {
-       return qimiFilterMax_8u_C1R(a, step, b, step, {40, 6}, {20, 4}, origin);
+       return qimiFilterMax_8u_C1R(a, step, b, step, {40, rows - 3}, {20, 4}, origin);
      }},
     {"FilterMax, above the anchor",
      [](auto a, auto b, int32_t step) {
@@ -116,11 +116,11 @@ static const struct {
 
     {"ConvFull, small",
      [](auto a, auto b, int32_t step) {
-       return qimiConvFull_32f_C1R(a, step, {40, 7}, a, step, {3, 3}, b, step);
+       return qimiConvFull_32f_C1R(a, step, {40, rows - 2}, a, step, {3, 3}, b, step);
      }},
     {"ConvFull, by transforms",
      [](auto a, auto b, int32_t step) {
-       return qimiConvFull_32f_C1R(a, step, {500, 5}, a, step, {500, 5}, b, step);
+       return qimiConvFull_32f_C1R(a, step, {500, 36}, a, step, {500, 35}, b, step);
      }},
     {"DFT_CToC",
      [](auto a, auto b, int32_t step) {
@@ -138,7 +138,7 @@ static const struct {
     {"FFT_RToPack, PackToR",
      [](auto a, auto b, int32_t step) {
        QimiFFTContext_R_32f* context = nullptr;
-       return allOf({qimiFFTInitAlloc_R_32f(&context, 9, 3, scaleNeither, noPreference),
+       return allOf({qimiFFTInitAlloc_R_32f(&context, 9, 6, scaleNeither, noPreference),
                      qimiFFTFwd_RToPack_32f_C1R(a, step, b, step, context, nullptr),
                      qimiFFTInv_PackToR_32f_C1R(b, step, b, step, context, nullptr), qimiFFTFree_R_32f(context)});
      }},
@@ -156,7 +156,7 @@ static const struct {
 };
 
 TEST(FarRows, GiveTheSameAsRowsSideBySide) {
-  const Rows farSrc(1 << 29), farDst(1 << 29), src(rowBytes), dst(rowBytes);
+  const Rows farSrc(farStep), farDst(farStep), src(rowBytes), dst(rowBytes);
   const auto fill = [](const Rows& a, const Rows& b) {  // with words that are floats from 0.5 to 1, too
     for (int y = 0; y < rows; y++)
       for (int i = 0; i < rowBytes; i += 4) {
