@@ -40,7 +40,7 @@ void alignedFree(void* block) noexcept {
 WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}
 WorkMemory::~WorkMemory() { alignedFree(start); }
 
-// What a caller gets is no larger than the 32-bit sizes of the interface.
+// Blocks for callers end at 2147483647 bytes: the functions that take them have 32-bit sizes.
 static void* mallocForCaller(int64_t size) { return size > INT32_MAX ? nullptr : alignedMalloc(size); }
 
 template <class T>
