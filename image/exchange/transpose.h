@@ -4,11 +4,12 @@
 
 namespace qim::QIM_CLASS {
 
-// In each 16 bytes, swaps the odd groups of a with the even ones of b.
 template <int bytes>
 constexpr int onesInEvenGroups(int k) {
   return k % 16 / bytes % 2 ? k : k + lanes<U8>;
 }
+// Transposes squares of 2 x 2 groups of `bytes` bytes, which a and b hold one above the other: in each 16 bytes, the
+// odd groups of a change places with the even ones of b.
 template <int bytes>
 inline void swapGroups(U8& a, U8& b) {
   const U8 even = shuffle<onesInEvenGroups<bytes>>(U8{}, ~U8{});

@@ -27,7 +27,7 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   EXPECT_EQ(qimiCopy_8u_C1R(nullptr, 1, dst, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, nullptr, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, -1}), qimStsSizeErr);
+  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, 0}), qimStsSizeErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 0, dst, 3, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(dst, dst + 6), (std::vector<uint8_t>{1, 2, 3, 1, 2, 3}));
 }

@@ -37,7 +37,7 @@ TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   };
   for (int32_t* dst : {a, b}) {  // in place and not
     EXPECT_EQ(mirror(a, dst, {0, 1}, noFlip), qimStsSizeErr);
-    EXPECT_EQ(mirror(a, dst, {1, -1}, noFlip), qimStsSizeErr);
+    EXPECT_EQ(mirror(a, dst, {1, 0}, noFlip), qimStsSizeErr);
     EXPECT_EQ(mirror(a, dst, {1, 1}, noFlip), qimStsMirrorFlipErr);
     EXPECT_EQ(mirror(a, dst, {2, 1}, mirrorHorizontalAxis), qimStsSizeErr);
     EXPECT_EQ(mirror(a, dst, {1, 2}, mirrorVerticalAxis), qimStsSizeErr);

@@ -86,8 +86,8 @@ TEST(Scale, ChecksPointersThenSizeThenSteps) {
     StatusCode status;
   } cases[] = {
       {nullptr, 0, dst, 0, {0, 0}, qimStsNullPtrErr}, {src, 0, nullptr, 0, {0, 0}, qimStsNullPtrErr},
-      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, -1}, qimStsSizeErr},
-      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, -1, {1, 2}, qimStsStepErr},
+      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, 0}, qimStsSizeErr},
+      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, 0, {1, 2}, qimStsStepErr},
   };
   for (const auto& c : cases)
     for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})

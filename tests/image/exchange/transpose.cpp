@@ -102,10 +102,10 @@ TEST(Transpose, ChecksPlaceThenPointersThenSize) {
       {nullptr, b, 3, {0, 0}, qimStsNullPtrErr},
       {a, nullptr, 3, {3, 4}, qimStsNullPtrErr},
       {a, b, 4, {0, 4}, qimStsSizeErr},
-      {a, b, 4, {3, -1}, qimStsSizeErr},
+      {a, b, 4, {3, 0}, qimStsSizeErr},
       {a, a, 3, {-1, -1}, qimStsSizeErr},
       {a, a, 3, {3, 4}, qimStsSizeErr},
-      {a, a, 4, {1, 1}, qimStsNoErr},
+      {b, b, 4, {1, 2}, qimStsNoErr},  // not in place
   };
   for (const auto& c : cases) EXPECT_EQ(qimiTranspose_8u_C1R(c.src, 3, c.dst, c.dstStep, c.size), c.status);
   for (int i = 0; i < 12; i++) EXPECT_EQ(a[i] - i, 1 + b[i]);

@@ -124,11 +124,11 @@ TEST(FilterMax, ChecksInOrder) {
       {nullptr, 0, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, 0, nullptr, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
-      {src, 2, dst, -2, {1, -1}, {1, 1}, {0, 0}, qimStsSizeErr},
+      {src, 2, dst, -2, {1, 0}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 0, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
-      {src, 2, dst, 2, {1, 1}, {-1, 1}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, 2, {1, 1}, {0, 1}, {0, -1}, qimStsMaskSizeErr},
       {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
@@ -137,7 +137,10 @@ TEST(FilterMax, ChecksInOrder) {
   for (const auto& c : cases)
     EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
   EXPECT_EQ(dst[0], 7);
+
   refuseMemory([&] { return qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, {2, 2}, {0, 0}); });
+  // Work memory of so many bytes that 64 bits hold just their end, which is small.
+  EXPECT_EQ(filterMax<4>(src, 2, dst, 2, {INT32_MAX, INT32_MAX}, {1, INT32_MAX - 16}), qimStsMemAllocErr);
 }
 
 }  // namespace qim::QIM_CLASS
