@@ -25,8 +25,7 @@ struct Windows {
 
 // Small masks are done in registers alone. Source and destination mustn't overlap, and rows must hold a vector. Two
 // rows of the destination are made at a time, for their masks share all rows of the source but two: the first and the
-// last. knownHeight is the mask's height where the compiler knows it, as for square masks, most of those in use; else
-// 0.
+// last. Most masks in use are square, and the compiler knows their height; for others, knownHeight is 0.
 template <int maskWidth, int knownHeight>
 static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t srcStep, int64_t maskHeight,
                           uint8_t* upper, uint8_t* lower, int64_t width) {
@@ -41,13 +40,12 @@ static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t src
     return Columns{max(shared, load<U8>(first + x)), max(shared, load<U8>(last + x))};
   };
   Windows<maskWidth> upperWindows, lowerWindows;
-  const auto startBefore = [&](int64_t x)
-                               QIM_INLINE {  // takes the few columns from x on that earlier windows reach into
-                                 constexpr int reach = maskWidth - 1;
-                                 const Columns end = columns(x - n + reach);
-                                 upperWindows.next(window<n - reach>(end.upper, U8{}));
-                                 lowerWindows.next(window<n - reach>(end.lower, U8{}));
-                               };
+  const auto startBefore = [&](int64_t x) QIM_INLINE {
+    constexpr int reach = maskWidth - 1;  // the columns from x on that windows before x reach into
+    const Columns end = columns(x - n + reach);
+    upperWindows.next(window<n - reach>(end.upper, U8{}));
+    lowerWindows.next(window<n - reach>(end.lower, U8{}));
+  };
   const auto put = [&](int64_t x) QIM_INLINE {
     const Columns here = columns(x);
     store(upper + x, upperWindows.next(here.upper));

@@ -56,8 +56,8 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   constexpr int64_t n = lanes<U8>;
   const int64_t rowBytes = int64_t(size.width) * channels, bytes = max(rowBytes, n);
   const int64_t lineBytes = roundUp(rowBytes + int64_t(mask.width) * channels + 2 * n, cacheLine);
-  const int64_t pitch =
-      (divideUp(bytes, cacheLine) | 1) * cacheLine;  // an odd number of lines spreads columns over the cache
+  // An odd number of lines spreads columns over the cache.
+  const int64_t pitch = (divideUp(bytes, cacheLine) | 1) * cacheLine;
   const int64_t block = min(mask.height, size.height);
   int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
   if (__builtin_mul_overflow(block + 1, pitch, &rowsBytes)) return qimStsMemAllocErr;
