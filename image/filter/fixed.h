@@ -1,7 +1,7 @@
 // Filters whose kernel is fixed: Prewitt, Sobel, Scharr, second derivatives, Laplace, high-pass, sharpen, Gauss, mean.
 //
 // A filter is a chain of passes over rows, and a pass a weighted sum of neighbours. The tables below name them: what a
-// pass does, with how many taps, from which elements to which. Those that depend on the layout take it as an argument:
+// pass does, with how many taps, from which elements to which. Passes that depend on the layout take it as an argument:
 // fixedRow3Box_16s8u<C3>.
 //
 // Counts are elements, not pixels; with less than 1 nothing happens. Steps are in bytes. A source begins at the first

@@ -14,7 +14,7 @@ static uint8_t accurate(uint32_t v) { return uint8_t(lround(v / 16843009.0)); }
 static uint8_t fast(uint16_t v) { return uint8_t(accurate(v) + (v < 32768 && v % 257 == 128)); }
 static uint8_t fast(uint32_t v) { return uint8_t((int64_t(v) - (v >> 8) + (1 << 23)) >> 24); }
 
-// Of 16-bit samples all, of others those around every step from one byte to the next.
+// All 16-bit samples, and the 32-bit ones around every step from one byte to the next.
 TEST(Scale, EveryStep) {
   std::vector<uint16_t> samples(65536);
   std::vector<uint8_t> bytes(samples.size());
