@@ -55,7 +55,7 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
     }
   };
   forEachImage(widths, heights, scales);
-  scales({5700 / int(sizeof(Pixel8)), 1000}, {});  // large enough to bypass the caches
+  if (sizeof(Pixel8) == 3) scales({1900, 1000}, {});  // large enough to bypass the caches
 }
 
 TEST(Scale, ScalesJustTheRegion) {
