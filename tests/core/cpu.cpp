@@ -95,7 +95,7 @@ TEST(Cpu, LargestCache) {
     EXPECT_EQ(largestCache(cpu).bytes, bytes);
   };
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 8, 512), cache(3, 16, 8192), cache(0, 16, 65536)};
+  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
   cpu.vendor = "AnotherMaker";
   expect(qimStsNotSupportedCpu, 0);
