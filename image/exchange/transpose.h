@@ -5,20 +5,19 @@
 namespace qim::QIM_CLASS {
 
 template <int bytes>
-constexpr int onesInEvenGroups(int k) {
-  return k % 16 / bytes % 2 ? k : k + lanes<U8>;
+constexpr int oddGroupsFromSecond(int k) {
+  return k % 16 / bytes % 2 ? k + lanes<U8> : k;
 }
 // Transposes squares of 2 x 2 groups of `bytes` bytes, which a and b hold one above the other: in each 16 bytes, the
 // odd groups of a change places with the even ones of b.
 template <int bytes>
 inline void swapGroups(U8& a, U8& b) {
-  const U8 even = shuffle<onesInEvenGroups<bytes>>(U8{}, ~U8{});
   const U8 fromA = shiftDown<bytes>(a), fromB = shiftUp<bytes>(b);
   if constexpr (level >= SSE41) {
-    a = even ? a : fromB;
-    b = even ? fromA : b;
-  } else {  // where a choice takes three instructions
-    const U8 difference = (fromA ^ b) & even;
+    a = shuffle<oddGroupsFromSecond<bytes>>(a, fromB);
+    b = shuffle<oddGroupsFromSecond<bytes>>(fromA, b);
+  } else {  // which have no instruction for such a choice
+    const U8 even = shuffle<oddGroupsFromSecond<bytes>>(~U8{}, U8{}), difference = (fromA ^ b) & even;
     a ^= shiftUp<bytes>(difference);
     b ^= difference;
   }
