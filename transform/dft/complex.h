@@ -1,5 +1,5 @@
-// The discrete Fourier transform of complex numbers, of any length, along a line and down the columns of an image.
-// Nothing is scaled.
+// The discrete Fourier transform of complex numbers, of any length: along a line, down the columns of an image, or of a
+// small image as a whole. Nothing is scaled.
 #pragma once
 #include "signal/complex.h"
 #include "transform/dft/plan.h"
@@ -10,21 +10,32 @@ namespace qim::QIM_CLASS {
 // boundary.
 class ComplexTransform {
  public:
-  void choose(int64_t n);
+  static constexpr int floats = 2;  // in a number
+
+  // For lines of n numbers, or for whole images that are n wide, without gaps between their rows. False where a side of
+  // such an image has too large a prime factor.
+  bool choose(int64_t n, int64_t rows = 1);
   // Takes the tables' places in a block, and fills them, or only counts their bytes.
   void layOut(Memory& memory);
 
-  int64_t workFloats() const { return chirps ? 2 * chirpFloats() : plan.workFloats(); }
+  int64_t size() const { return length * height; }
+  int64_t workFloats() const {
+    if (height > 1) return lineFloats() + max(down.workFloats(), plan.workFloats());
+    return chirps ? 2 * chirpFloats() : plan.workFloats();
+  }
   int64_t columnsWorkFloats() const {
-    if (chirps) return stripColumns * lineFloats() + workFloats();
-    return plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float));
+    const int64_t asLines = stripColumns * lineFloats() + workFloats();
+    return chirps ? asLines : max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
   }
 
-  // dst may be src.
+  // The line, or the whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (chirps) chirp<inverse>(src, dst, work);
-    else plan.line<inverse>(src, dst, work);
+    if (chirps) return chirp<inverse>(src, dst, work);
+    if (height == 1) return plan.line<inverse>(src, dst, work);
+    float* const more = work + lineFloats();
+    down.line<inverse>(src, work, more);  // which makes rows of the columns
+    plan.line<inverse>(work, dst, more);  // and columns again
   }
 
   // Transforms that many columns, eight to a strip. Where they don't fill the last strip, all strips must lie side by
@@ -34,16 +45,17 @@ class ComplexTransform {
 
  private:
   int64_t chirpFloats() const { return 2 * plan.size(); }
-  int64_t lineFloats() const { return roundUp(2 * length, 16); }
+  int64_t lineFloats() const { return roundUp(2 * size(), 16); }
 
   template <bool inverse>
   void chirp(const float* src, float* dst, float* work) const;
   template <bool inverse>
-  void chirpColumns(Strips src, Strips dst, int64_t count, float* work) const;  // as lines, eight at a time
+  void columnsAsLines(Strips src, Strips dst, int64_t count, float* work) const;  // eight at a time
 
-  int64_t length;
+  int64_t length, height;  // a height of 1 for lines
   bool chirps;
   Plan plan;  // of the length, or of the longer one that a chirp takes
+  Plan down;  // of the height
   const Complex32f *turns, *filter;
 };
 

@@ -19,51 +19,57 @@ struct Normalisation {
     factor = flag == 4 ? float(1 / sqrt(double(n))) : flag == 8 ? 0 : 1 / float(n);
     return flag == 1 || flag == 2 || flag == 4 || flag == 8;
   }
+
+  template <bool inverse>
+  void scale(float* result, int64_t floats) const {
+    if (scaled[inverse]) forEach(result, result, floats, [f = factor](F32 x) QIM_INLINE { return x * f; });
+  }
 };
 
-template <class T, int32_t itsTag, int itsMostOrder>
+template <class T, int32_t itsTag>
 struct Context {
   using Transform = T;
   static constexpr int32_t tag = itsTag;
-  static constexpr int mostOrder = itsMostOrder;                              // the longest power of two that is taken
-  static constexpr int floats = std::is_same_v<T, ComplexTransform> ? 2 : 1;  // in a number
+  static constexpr int floats = T::floats;          // in a number
+  static constexpr int mostOrder = 30 - T::floats;  // 2^mostOrder is the longest power of two that is taken
 
   int32_t id;      // the tag, or 0 in what is no context
   bool allocated;  // by the function that built it, not by its caller
   int32_t hint;    // kept for the caller; no choice depends on it
-  int64_t length;
+  int64_t length;  // all numbers of an image
   Normalisation normalisation;
+  int64_t workBytes;  // that a transform needs
   Transform transform;
-
-  int64_t workBytes() const { return transform.workFloats() * int64_t(sizeof(float)); }
 };
-using QimsFFTContext_C_32fc = Context<ComplexTransform, 4, 28>;
-using QimsFFTContext_R_32f = Context<RealTransform, 6, 29>;
-using QimsDFTContext_C_32fc = Context<ComplexTransform, 13, 28>;
-using QimsDFTContext_R_32f = Context<RealTransform, 15, 29>;
+using QimsFFTContext_C_32fc = Context<ComplexTransform, 4>;
+using QimsFFTContext_R_32f = Context<RealTransform, 6>;
+using QimsDFTContext_C_32fc = Context<ComplexTransform, 13>;
+using QimsDFTContext_R_32f = Context<RealTransform, 15>;
 
 inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }  // for callers' unaligned memory
 
-// Builds a context of that length at start, a 64-byte boundary, or without one only counts its bytes.
-template <class C>
-inline int64_t build(void* start, int64_t length, const Normalisation& normalisation, int32_t hint, bool allocated) {
+// Builds a context for lines of that length, or images of that size, at start, a 64-byte boundary. Without one it only
+// counts the bytes.
+template <class C, class Size>
+inline int64_t build(void* start, Size size, const Normalisation& normalisation, int32_t hint, bool allocated) {
   Memory memory(start);
   C counted, *const place = memory.take<C>(1), *const context = place ? place : &counted;
-  context->transform.choose(length);
+  context->transform.choose(size);
   context->transform.layOut(memory);
   context->allocated = allocated;
   context->hint = hint;
-  context->length = length;
+  context->length = context->transform.size();
+  context->workBytes = context->transform.workFloats() * int64_t(sizeof(float));
   context->normalisation = normalisation;
   context->id = C::tag;
   return memory.bytes();
 }
 
-template <class C>
-inline StatusCode buildAllocated(C** context, int64_t length, const Normalisation& normalisation, int32_t hint) {
-  void* const block = alignedMalloc(build<C>(nullptr, length, normalisation, hint, true));
+template <class C, class Size>
+inline StatusCode buildAllocated(C** context, Size size, const Normalisation& normalisation, int32_t hint) {
+  void* const block = alignedMalloc(build<C>(nullptr, size, normalisation, hint, true));
   if (!block) return qimStsMemAllocErr;
-  build<C>(block, length, normalisation, hint, true);
+  build<C>(block, size, normalisation, hint, true);
   *context = static_cast<C*>(block);
   return qimStsNoErr;
 }
@@ -81,28 +87,40 @@ template <class C>
 inline StatusCode getBufferSize(const C* context, int32_t* size) {
   if (!size || !context) return qimStsNullPtrErr;
   if (context->id != C::tag) return qimStsContextMatchErr;
-  const int64_t bytes = bytesWithMargin(context->workBytes());
+  const int64_t bytes = bytesWithMargin(context->workBytes);
   if (bytes > INT32_MAX) return qimStsSizeErr;  // the transforms allocate such a buffer by themselves
   *size = int32_t(bytes);
   return qimStsNoErr;
 }
 
-// The transform from src to dst, which may be the same. Without a buffer it allocates its own.
+// Calls run with work memory of that size. Where it is small it lies on the stack: the heap costs as much as a
+// transform of 8 x 8 numbers.
+template <class Run>
+inline StatusCode runWithMemory(int64_t bytes, Run run) {
+  alignas(64) uint8_t few[16 << 10];
+  if (bytes <= int64_t(sizeof few)) {
+    run(reinterpret_cast<float*>(few));
+    return qimStsNoErr;
+  }
+  const WorkMemory work(bytes);
+  if (!work.start) return qimStsMemAllocErr;
+  run(static_cast<float*>(work.start));
+  return qimStsNoErr;
+}
+
+// The transform from src to dst, which may be the same. Without a buffer it finds its own.
 template <bool inverse, class C>
 inline StatusCode run(const void* src, void* dst, const C* context, uint8_t* buffer) {
   if (!context) return qimStsNullPtrErr;
   if (context->id != C::tag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
-  const int64_t bytes = context->workBytes();
-  if (bytes && !buffer) {
-    const WorkMemory work(bytes);
-    return work.start ? run<inverse>(src, dst, context, static_cast<uint8_t*>(work.start)) : qimStsMemAllocErr;
-  }
-  float* const to = static_cast<float*>(dst);
-  context->transform.template line<inverse>(static_cast<const float*>(src), to,
-                                            reinterpret_cast<float*>(alignUp(buffer, 64)));
-  if (context->normalisation.scaled[inverse])
-    qimsMulC_32f_I(context->normalisation.factor, to, int32_t(C::floats * context->length));
+  const auto transform = [=](float* work) {
+    float* const to = static_cast<float*>(dst);
+    context->transform.template line<inverse>(static_cast<const float*>(src), to, work);
+    context->normalisation.template scale<inverse>(to, C::floats * context->length);
+  };
+  if (!buffer) return runWithMemory(context->workBytes, transform);
+  transform(reinterpret_cast<float*>(alignUp(buffer, 64)));
   return qimStsNoErr;
 }
 

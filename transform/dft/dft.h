@@ -6,8 +6,10 @@
 
 namespace qim::QIM_CLASS {
 
-// Lengths from 2^26 on that are no power of two are taken only if their factors are small.
-inline bool hasUsableFactors(int32_t length) {
+// Lengths from 2^26 on are taken only if their factors are small; even ones of real numbers always.
+template <class C>
+inline bool isTaken(int32_t length) {
+  if (length < 1 << 26 || (C::floats == 1 && length % 2 == 0)) return true;
   int32_t rest = length;
   for (int factor = 2; factor < 50; factor++)
     while (rest % factor == 0) rest /= factor;
@@ -22,9 +24,7 @@ inline StatusCode initDft(C** context, int32_t length, int32_t flag, int32_t hin
   if (!normalisation.choose(flag, length)) return qimStsFftFlagErr;
   if ((length & (length - 1)) == 0) {
     if (length > 1 << C::mostOrder) return qimStsFftOrderErr;
-  } else if (length >= 1 << 27) {
-    return qimStsSizeErr;
-  } else if (length >= 1 << 26 && (C::floats == 2 || length % 2) && !hasUsableFactors(length)) {
+  } else if (length >= 1 << 27 || !isTaken<C>(length)) {
     return qimStsSizeErr;
   }
   return buildAllocated(context, length, normalisation, hint);

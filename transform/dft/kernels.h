@@ -37,8 +37,6 @@ struct Strips {
 constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache
 
 struct Kernels {
-  void (*oddReal)(const float* src, float* dst);   // between radix real numbers and their packed spectrum
-  void (*evenReal)(const float* src, float* dst);  // the same for 2 * radix
   // For a single column, for vectors of two, and for whole vectors.
   void (*first[3])(const float* src, float* dst, const FirstPass& pass);
   void (*next)(const float* src, float* dst, int64_t n, const Pass& pass);

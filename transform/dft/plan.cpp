@@ -36,12 +36,13 @@ void Plan::chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float c
   for (int r = most; r >= (count ? 2 : numbers); r--)
     if (rest % r == 0 && (r <= mostFixedRadix || isPrime(r))) {
       tried[count] = r;
-      chooseNext(rest / r, count + 1, tried, cost + costOfPass(r, length, length / rest), least);
+      chooseNext(rest / r, count + 1, tried, cost + costOfPass(r, length * lines, length / rest), least);
     }
 }
 
-bool Plan::choose(int64_t n) {
+bool Plan::choose(int64_t n, int64_t count) {
   length = n;
+  lines = count;
   passes = 0;
   if (n <= mostFixedRadix) {
     first.radix = int(n);
@@ -80,20 +81,20 @@ static const float* layOutRoots(int radix, Memory& memory) {
 }
 
 void Plan::layOutFirst(Memory& memory) {
-  const int64_t columns = length / first.radix;
+  const int64_t rows = length / first.radix, columns = rows * lines;
   const int piece = columns == 1 ? 1 : columns < numbers ? 2 : numbers;
   int32_t* const place = memory.take<int32_t>(columns);
   int32_t* order = memory.take<int32_t>((columns + piece - 1) / piece);
   first = {first.radix, columns, order, order, place, layOutRoots(first.radix, memory)};
-  for (int64_t row = 0; row < columns && place; row++) {
-    const int32_t column = columnOf(row);
-    place[column] = int32_t(row * first.radix);
-    // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take three
-    // times as long here.
-    if (column % stripColumns == 0)
-      for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
-        *order++ = int32_t(x + piece <= columns ? x : columns - piece);
-  }
+  for (int64_t row = 0; row < rows && place; row++)
+    for (int64_t i = 0, column = columnOf(row) * lines; i < lines; i++, column++) {
+      place[column] = int32_t(i * length + row * first.radix);
+      // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take
+      // three times as long here.
+      if (column % stripColumns == 0)
+        for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
+          *order++ = int32_t(x + piece <= columns ? x : columns - piece);
+    }
   first.end = order;
 }
 
@@ -150,14 +151,13 @@ void Plan::forEachPart(int k, Join join) const {
 }
 
 template <bool inverse>
-void Plan::line(const float* src, float* dst, float* work) const {
+void Plan::inPasses(const float* src, float* dst, float* work) const {
   if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, first, pass + 1);
-  const auto begin = kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < numbers ? 1 : 2];
-  if (passes == 1) return begin(src, dst, first);
+  const auto begin = firstKernel<inverse>();
   if (passes == 2) {  // short ones, a quarter faster without all that follows
     float* const between = src != dst && inPlace(1) ? dst : work;
     begin(src, between, first);
-    return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
+    return kernelsOf(inverse, pass[1].radix).next(between, dst, length * lines, pass[1]);
   }
 
   // Where each pass writes, so that the last one ends in dst. Passes that can't work in place go to and fro.
@@ -175,7 +175,7 @@ void Plan::line(const float* src, float* dst, float* work) const {
     while (k > 0) k--, to[k] = other(to[k]);
   }
   begin(src, to[0], first);
-  follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
+  follow(passes - 1, 0, length * lines, 4096, [&](int k, int64_t at, int64_t count) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
       kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
     });
@@ -203,8 +203,8 @@ void Plan::columns(Strips src, Strips dst, int64_t count, float* work) const {
   join(last, between, dst, count, length);
 }
 
-template void Plan::line<false>(const float*, float*, float*) const;
-template void Plan::line<true>(const float*, float*, float*) const;
+template void Plan::inPasses<false>(const float*, float*, float*) const;
+template void Plan::inPasses<true>(const float*, float*, float*) const;
 template void Plan::columns<false>(Strips, Strips, int64_t, float*) const;
 template void Plan::columns<true>(Strips, Strips, int64_t, float*) const;
 

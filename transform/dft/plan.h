@@ -44,18 +44,22 @@ inline void storeMultiples(float* to, int floats, int radix, double angle) {
 
 class Plan {
  public:
-  // False where a prime factor of the length is above the greatest radix, or all are above that of the first pass. Then
+  // Lines of n numbers, side by side: the columns of an image without gaps between its rows. Each becomes a row of the
+  // result. False where a prime factor of n is above 97, or none from a vector's complex numbers to 37 can begin: then
   // nothing else works.
-  bool choose(int64_t n);
+  bool choose(int64_t n, int64_t lines = 1);
   void layOut(Memory& memory);
 
-  int64_t size() const { return length; }
+  int64_t size() const { return length; }         // of a line
   bool isOnePass() const { return passes == 1; }  // from src to dst
-  int64_t workFloats() const { return passes > 1 ? 2 * length : 0; }
+  int64_t workFloats() const { return passes > 1 ? 2 * length * lines : 0; }
 
-  // dst may be src.
+  // dst may be src, but for several lines.
   template <bool inverse>
-  void line(const float* src, float* dst, float* work) const;
+  void line(const float* src, float* dst, float* work) const {
+    if (isOnePass()) firstKernel<inverse>()(src, dst, first);
+    else inPasses<inverse>(src, dst, work);
+  }
 
   // Strips of eight columns, at most as many as their work memory holds.
   int64_t strips() const {
@@ -69,9 +73,17 @@ class Plan {
  private:
   static constexpr int mostPasses = 12;  // what 5^12 takes
 
-  bool isFixed() const { return length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0; }
+  bool isFixed() const {
+    return lines == 1 && length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0;
+  }
   const FixedLine& fixedLine() const { return fixedLines[__builtin_ctzll(uint64_t(length / leastFixed))]; }
   bool inPlace(int k) const { return pass[k].rowLength % numbers == 0; }
+  template <bool inverse>
+  auto firstKernel() const {
+    return kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < numbers ? 1 : 2];
+  }
+  template <bool inverse>
+  void inPasses(const float* src, float* dst, float* work) const;
   int32_t columnOf(int64_t row) const;
   void layOutFirst(Memory& memory);
   void layOutNext(int k, Memory& memory);
@@ -95,7 +107,7 @@ class Plan {
   template <class Join>
   void forEachPart(int k, Join join) const;
 
-  int64_t length;
+  int64_t length, lines;
   int passes;
   FirstPass first;
   Pass pass[mostPasses];           // from number 1 on
