@@ -13,35 +13,32 @@ class ImageTransform {
   void choose(ImageSize itsSize) {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
-    const int narrow = !isReal     ? 31
-                       : width % 2 ? 12
-                                   : 62,
-              few = isReal ? width % 2 ? 1024 : 4096 : 2048;  // as measured
-    isWhole = (width <= narrow || height == 1 || size() <= few) && rows.choose(width, height);
+    // Up to which width and up to how many numbers that is faster: for complex images, and for real ones of an odd and
+    // of an even width.
+    constexpr int narrow[] = {31, 15, 96}, few[] = {2048, 1024, 128 * 128};
+    const int kind = !isReal ? 0 : width % 2 ? 1 : 2;
+    isWhole = (width <= narrow[kind] || height == 1 || size() <= few[kind]) && rows.choose(width, height);
     if (isWhole) return;
     rows.choose(width);
-    columns.choose(height);
-    if (isReal && height != width) edges.choose(height);
+    outer = rows;
+    if (height != width) outer.choose(height);
+    if (isReal) inner.choose(height);
   }
   void layOut(Memory& memory) {
     const auto [width, height] = imageSize;
     rows.layOut(memory);
     if (isWhole) return;
-    if constexpr (isReal) {
-      if (height == width) edges = rows;
-      else edges.layOut(memory);
-      columns.layOut(memory);
-    } else {
-      if (height == width) columns = rows;
-      else columns.layOut(memory);
-    }
+    if (height == width) outer = rows;
+    else outer.layOut(memory);
+    if (isReal) inner.layOut(memory);
   }
 
   int64_t size() const { return int64_t(imageSize.width) * imageSize.height; }
   int64_t workFloats() const {
     if (isWhole) return (imageSize.height > 1 ? imageFloats() : 0) + rows.workFloats();
-    const int64_t forEdges = isReal ? edgeFloats() + edges.workFloats() : 0;
-    return max(max(rows.workFloats(), columns.columnsWorkFloats()), forEdges);
+    if constexpr (isReal)
+      return max(max(rows.workFloats(), inner.columnsWorkFloats()), outerFloats() + outer.workFloats());
+    else return max(rows.workFloats(), outer.columnsWorkFloats());
   }
 
   // dst may be src.
@@ -62,7 +59,7 @@ class ImageTransform {
   static constexpr bool isReal = floats == 1;
 
   int64_t imageFloats() const { return roundUp(floats * size(), 16); }
-  int64_t edgeFloats() const { return roundUp(imageSize.height, 16); }
+  int64_t outerFloats() const { return roundUp(imageSize.height, 16); }
 
   // Without the gaps between its rows.
   template <bool inverse>
@@ -104,33 +101,33 @@ class ImageTransform {
     }
   }
 
-  // Of the packed spectra of real rows the first column is real, and the last one of an even width. All others are
-  // pairs, which begin at the second float.
   template <bool inverse>
   void transformColumns(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
     const int64_t width = imageSize.width;
+    const auto strips = [](const float* x, int64_t step) {
+      return Strips{reinterpret_cast<uint8_t*>(const_cast<float*>(x)), step, stripBytes};
+    };
     if constexpr (isReal) {
       transformEdge<inverse>(src, srcStep, dst, dstStep, work);
       if (width % 2 == 0) transformEdge<inverse>(src + width - 1, srcStep, dst + width - 1, dstStep, work);
+      inner.columns<inverse>(strips(src + 1, srcStep), strips(dst + 1, dstStep), (width - 1) / 2, work);
+    } else {
+      outer.template columns<inverse>(strips(src, srcStep), strips(dst, dstStep), width, work);
     }
-    const auto strips = [](const float* x, int64_t step) {
-      return Strips{reinterpret_cast<uint8_t*>(const_cast<float*>(x)) + (isReal ? 4 : 0), step, stripBytes};
-    };
-    columns.columns<inverse>(strips(src, srcStep), strips(dst, dstStep), isReal ? (width - 1) / 2 : width, work);
   }
   template <bool inverse>
   void transformEdge(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
     const int64_t height = imageSize.height;
     for (int64_t y = 0; y < height; y++) work[y] = load<float>(rowAt(src, y, srcStep));
-    edges.line<inverse>(work, work, work + edgeFloats());
+    outer.template line<inverse>(work, work, work + outerFloats());
     for (int64_t y = 0; y < height; y++) store(rowAt(dst, y, dstStep), work[y]);
   }
 
   ImageSize imageSize;
   bool isWhole;
-  Line rows;  // or the whole image
-  RealTransform edges;
-  ComplexTransform columns;
+  Line rows;   // or the whole image
+  Line outer;  // the columns; of packed spectra the first, and the last one of an even width, which are real
+  ComplexTransform inner;  // the other columns of packed spectra
 };
 
 using RealFFT = Context<ImageTransform<RealTransform>, 26>;

@@ -48,29 +48,41 @@ using QimsDFTContext_R_32f = Context<RealTransform, 15>;
 
 inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }  // for callers' unaligned memory
 
-// Builds a context for lines of that length, or images of that size, at start, a 64-byte boundary. Without one it only
-// counts the bytes.
+// A context for lines of that length, or for images of that size, still without its tables.
 template <class C, class Size>
-inline int64_t build(void* start, Size size, const Normalisation& normalisation, int32_t hint, bool allocated) {
+inline C prepare(Size size, const Normalisation& normalisation, int32_t hint, bool allocated) {
+  C context;
+  context.id = C::tag;
+  context.allocated = allocated;
+  context.hint = hint;
+  context.normalisation = normalisation;
+  context.transform.choose(size);
+  context.length = context.transform.size();
+  context.workBytes = context.transform.workFloats() * int64_t(sizeof(float));
+  return context;
+}
+// Puts it at start, a 64-byte boundary, with its tables behind it. Without a start it only counts the bytes.
+template <class C>
+inline int64_t place(C& context, void* start) {
   Memory memory(start);
-  C counted, *const place = memory.take<C>(1), *const context = place ? place : &counted;
-  context->transform.choose(size);
-  context->transform.layOut(memory);
-  context->allocated = allocated;
-  context->hint = hint;
-  context->length = context->transform.size();
-  context->workBytes = context->transform.workFloats() * int64_t(sizeof(float));
-  context->normalisation = normalisation;
-  context->id = C::tag;
+  C* const place = memory.take<C>(1);
+  context.transform.layOut(memory);
+  if (place) *place = context;
   return memory.bytes();
+}
+template <class C>
+inline int64_t build(void* start, int64_t length, const Normalisation& normalisation, int32_t hint, bool allocated) {
+  C context = prepare<C>(length, normalisation, hint, allocated);
+  return place(context, start);
 }
 
 template <class C, class Size>
-inline StatusCode buildAllocated(C** context, Size size, const Normalisation& normalisation, int32_t hint) {
-  void* const block = alignedMalloc(build<C>(nullptr, size, normalisation, hint, true));
+inline StatusCode buildAllocated(C** out, Size size, const Normalisation& normalisation, int32_t hint) {
+  C context = prepare<C>(size, normalisation, hint, true);
+  void* const block = alignedMalloc(place(context, nullptr));
   if (!block) return qimStsMemAllocErr;
-  build<C>(block, size, normalisation, hint, true);
-  *context = static_cast<C*>(block);
+  place(context, block);
+  *out = static_cast<C*>(block);
   return qimStsNoErr;
 }
 
