@@ -8,21 +8,20 @@
 
 namespace qim::QIM_CLASS {
 
-// What a transform's width or height may be: a multiple of 8 without prime factors above 5.
+// What a transform's width or height may be: a multiple of 8 without prime factors above 5, or for signals a height
+// of 1.
 struct Side {
   int64_t length;
   float tiles;  // along the source
   float log;    // of the length, to the base 2
 
-  // All sides from the kernel's length on, up to the first that takes the whole source. Returns their count.
+  // All multiples of unit that may be sides, from the kernel's length on, up to the first that takes the whole source.
+  // Returns their count.
   static constexpr int most = 256;
-  static int list(int64_t source, int64_t kernel, Side (&sides)[most]) {
+  static int list(int64_t source, int64_t kernel, int64_t unit, Side (&sides)[most]) {
     int count = 0;
-    for (int64_t n = roundUp(kernel, 8); count < most; n += 8) {
-      int64_t rest = n;
-      for (int factor : {2, 3, 5})
-        while (rest % factor == 0) rest /= factor;
-      if (rest > 1) continue;
+    for (int64_t n = roundUp(kernel, unit); count < most; n += unit) {
+      if (!isProductOf<2, 3, 5>(n)) continue;
       const int64_t tile = n - kernel + 1;
       sides[count++] = {n, float((source + tile - 1) / tile), log2f(float(n))};
       if (tile >= source) break;
@@ -39,8 +38,9 @@ struct TransformSize {
 // takes two tiles, one below the other, and half of one more is for the kernel.
 inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
   Side widths[Side::most], heights[Side::most];
-  const int across = Side::list(source.width, kernel.width, widths);
-  const int down = Side::list(source.height, kernel.height, heights);
+  const int across = Side::list(source.width, kernel.width, 8, widths);
+  const int rowUnit = source.height + kernel.height == 2 ? 1 : 8;
+  const int down = Side::list(source.height, kernel.height, rowUnit, heights);
   TransformSize best = {};
   float least = __builtin_inff();
   for (int i = 0; i < down; i++)
@@ -105,17 +105,6 @@ inline void Convolver::layOut(Memory& memory) {
   work = memory.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
 }
 
-// Puts two rows side by side, as the real and the imaginary parts of numbers. The second may be missing.
-inline void joinParts(const float* re, const float* im, float* to, int64_t count) {
-  constexpr int64_t n = lanes<F32>;
-  for (int64_t i = 0; i < count; i += n) {
-    F32 a = loadFirst<F32>(re + i, count - i), b = im ? loadFirst<F32>(im + i, count - i) : F32{};
-    interleave(a, b);
-    store(to + 2 * i, a);
-    store(to + 2 * i + n, b);
-  }
-}
-
 // Fills the plane with the transforms of two rows at a time, and with zeros below.
 inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   const float* const src = reinterpret_cast<const float*>(image.first) + tiles.x;
@@ -129,7 +118,7 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
     }
     if (y + 1 < tiles.first) prefetchRow(row(y + 1), tiles.width * 4);
     if (y + 1 < tiles.second) prefetchRow(row(tiles.first + y + 1), tiles.width * 4);
-    joinParts(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
+    interleave(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
     rows.line<false>(line, to, work);
   }
 }
@@ -147,6 +136,8 @@ inline void Convolver::transformKernel() {
 
 // Down the columns, times the kernel's spectrum, and back, while a strip of columns stays in the cache.
 inline void Convolver::multiplyColumns() {
+  Complex32f* const row = reinterpret_cast<Complex32f*>(plane);
+  if (height == 1) return multiplyComplex(row, spectrum, row, width);
   for (int64_t i = 0; i < width / stripColumns; i++) {
     columns.columns<false>(inPlane(i), alone(strip), stripColumns, work);
     multiplyComplex(strip, spectrum + i * height * stripColumns, strip, height * stripColumns);

@@ -5,11 +5,6 @@
 namespace qim::QIM_CLASS {
 
 bool ComplexTransform::choose(int64_t n, int64_t rows) {
-  const auto hasSmallFactors = [](int64_t m) {
-    for (int factor : {2, 3, 5, 7})
-      while (m % factor == 0) m /= factor;
-    return m == 1;
-  };
   if (n == 1) n = rows, rows = 1;  // a column without gaps is a line
   length = n;
   height = rows;
@@ -17,7 +12,7 @@ bool ComplexTransform::choose(int64_t n, int64_t rows) {
   chirps = !hasPasses && height == 1;
   if (!chirps) return hasPasses && (height == 1 || down.choose(height, n));
   int64_t m = roundUp(2 * n - 1, 16);  // for a convolution of n numbers with 2 * n - 1
-  while (!hasSmallFactors(m)) m += 16;
+  while (!isProductOf<2, 3, 5, 7>(m)) m += 16;
   return plan.choose(m);
 }
 

@@ -6,6 +6,16 @@
 
 namespace qim::QIM_CLASS {
 
+// Whether a length has no other prime factors.
+template <int... factors>
+constexpr bool isProductOf(int64_t length) {
+  const auto divide = [&](auto factor) {  // which the compiler knows: several times as fast
+    while (length % factor == 0) length /= factor;
+  };
+  (divide(Index<factors>()), ...);
+  return length == 1;
+}
+
 // Built by choose and layOut, then only read: threads may share it, each with its own work memory on a 64-byte
 // boundary.
 class ComplexTransform {
