@@ -1,7 +1,6 @@
 // Convolution by Fourier transforms. The kernel is real: so two tiles of the source pass at once, one as the real and
 // one as the imaginary part of complex numbers, and come out apart.
 #pragma once
-#include "core/memory.h"
 #include "image/convolution/direct.h"
 #include "signal/multiply.h"
 #include "transform/dft/real.h"
@@ -64,7 +63,7 @@ class Convolver {
     if (height != width) columns.choose(height);
   }
   // Takes the tables' and the work memory's places in a block, or only counts their bytes.
-  void layOut(Memory& memory);
+  void layOut(BlockLayout& layout);
   // Writes the full convolution.
   void convolve(uint8_t* dst, int64_t dstStep);
 
@@ -93,16 +92,16 @@ class Convolver {
   float *line, *work;
 };
 
-inline void Convolver::layOut(Memory& memory) {
-  rows.layOut(memory);
+inline void Convolver::layOut(BlockLayout& layout) {
+  rows.layOut(layout);
   if (height == width) columns = rows;
-  else columns.layOut(memory);
+  else columns.layOut(layout);
   planeStep = width * 8 + stripBytes;  // a strip more: rows share no sets of the cache
-  plane = memory.take<uint8_t>(height * planeStep);
-  spectrum = memory.take<Complex32f>(height * width);
-  strip = memory.take<Complex32f>(height * stripColumns);
-  line = memory.take<float>(2 * width + 2 * lanes<F32>);
-  work = memory.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
+  plane = layout.take<uint8_t>(height * planeStep);
+  spectrum = layout.take<Complex32f>(height * width);
+  strip = layout.take<Complex32f>(height * stripColumns);
+  line = layout.take<float>(2 * width + 2 * lanes<F32>);
+  work = layout.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
 }
 
 // Fills the plane with the transforms of two rows at a time, and with zeros below.
@@ -194,13 +193,10 @@ inline void Convolver::convolve(uint8_t* dst, int64_t dstStep) {
 
 inline StatusCode convolveByTransforms(const Operand& source, const Operand& kernel, uint8_t* dst, int64_t dstStep) {
   Convolver convolver(source, kernel);
-  Memory counted;
-  convolver.layOut(counted);
-  const WorkMemory block(counted.bytes());
-  if (!block.start) return qimStsMemAllocErr;
-  Memory memory(block.start);
-  convolver.layOut(memory);
+  void* const block = allocateLaidOut([&](BlockLayout& layout) { convolver.layOut(layout); });
+  if (!block) return qimStsMemAllocErr;
   convolver.convolve(dst, dstStep);
+  alignedFree(block);
   return qimStsNoErr;
 }
 

@@ -24,13 +24,13 @@ class ImageTransform {
     if (height != width) outer.choose(height);
     if (isReal) inner.choose(height);
   }
-  void layOut(Memory& memory) {
+  void layOut(BlockLayout& layout) {
     const auto [width, height] = imageSize;
-    rows.layOut(memory);
+    rows.layOut(layout);
     if (isWhole) return;
     if (height == width) outer = rows;
-    else outer.layOut(memory);
-    if (isReal) inner.layOut(memory);
+    else outer.layOut(layout);
+    if (isReal) inner.layOut(layout);
   }
 
   int64_t size() const { return int64_t(imageSize.width) * imageSize.height; }

@@ -16,17 +16,17 @@ bool ComplexTransform::choose(int64_t n, int64_t rows) {
   return plan.choose(m);
 }
 
-void ComplexTransform::layOut(Memory& memory) {
-  plan.layOut(memory);
-  if (height > 1) down.layOut(memory);
+void ComplexTransform::layOut(BlockLayout& layout) {
+  plan.layOut(layout);
+  if (height > 1) down.layOut(layout);
   if (!chirps) return;
   const int64_t m = plan.size();
-  Complex32f* const turn = memory.take<Complex32f>(length);
-  Complex32f* const spectrum = memory.take<Complex32f>(m);
-  float* const work = memory.take<float>(plan.workFloats());
+  Complex32f* const turn = layout.take<Complex32f>(length);
+  Complex32f* const spectrum = layout.take<Complex32f>(m);
+  float* const work = layout.borrow<float>(plan.workFloats());
   turns = turn;
   filter = spectrum;
-  if (memory.counts()) return;
+  if (layout.counts()) return;
   memset(spectrum, 0, size_t(m) * sizeof *spectrum);
   for (int64_t k = 0, square = 0; k < length; k++) {  // k * k modulo 2 * length
     const double angle = M_PI * double(square) / double(length);

@@ -26,7 +26,7 @@ class ComplexTransform {
   // such an image has too large a prime factor.
   bool choose(int64_t n, int64_t rows = 1);
   // Takes the tables' places in a block, and fills them, or only counts their bytes.
-  void layOut(Memory& memory);
+  void layOut(BlockLayout& layout);
 
   int64_t size() const { return length * height; }
   int64_t workFloats() const {

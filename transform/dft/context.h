@@ -1,7 +1,6 @@
 // A transform with its tag and its normalisation, in one block of memory with all its tables: what the functions share
 // that are named by length (dft.h) and by order (fft.h). Once built, a context is only read.
 #pragma once
-#include "core/memory.h"
 #include "signal/multiply.h"
 #include "transform/dft/real.h"
 
@@ -61,27 +60,28 @@ inline C prepare(Size size, const Normalisation& normalisation, int32_t hint, bo
   context.workBytes = context.transform.workFloats() * int64_t(sizeof(float));
   return context;
 }
-// Puts it at start, a 64-byte boundary, with its tables behind it. Without a start it only counts the bytes.
+// The same with its tables behind it.
 template <class C>
-inline int64_t place(C& context, void* start) {
-  Memory memory(start);
-  C* const place = memory.take<C>(1);
-  context.transform.layOut(memory);
+inline void layOut(C& context, BlockLayout& layout) {
+  C* const place = layout.take<C>(1);
+  context.transform.layOut(layout);
   if (place) *place = context;
-  return memory.bytes();
 }
+
+// Builds a context at start, a 64-byte boundary in the caller's memory. Without a start it only counts the bytes.
 template <class C>
 inline int64_t build(void* start, int64_t length, const Normalisation& normalisation, int32_t hint, bool allocated) {
   C context = prepare<C>(length, normalisation, hint, allocated);
-  return place(context, start);
+  BlockLayout layout(start);
+  layOut(context, layout);
+  return layout.bytes();
 }
 
 template <class C, class Size>
 inline StatusCode buildAllocated(C** out, Size size, const Normalisation& normalisation, int32_t hint) {
   C context = prepare<C>(size, normalisation, hint, true);
-  void* const block = alignedMalloc(place(context, nullptr));
+  void* const block = allocateLaidOut([&](BlockLayout& layout) { layOut(context, layout); });
   if (!block) return qimStsMemAllocErr;
-  place(context, block);
   *out = static_cast<C*>(block);
   return qimStsNoErr;
 }

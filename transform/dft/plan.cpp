@@ -69,9 +69,9 @@ int32_t Plan::columnOf(int64_t row) const {
 }
 
 // The cosines and sines that dftOfPrime reads.
-static const float* layOutRoots(int radix, Memory& memory) {
+static const float* layOutRoots(int radix, BlockLayout& layout) {
   const int pairs = radix > mostFixedRadix ? radix / 2 : 0;
-  float* const roots = memory.take<float>(2 * pairs * pairs);
+  float* const roots = layout.take<float>(2 * pairs * pairs);
   for (int i = 0; i < pairs * pairs && roots; i++) {
     const double angle = 2 * M_PI * ((i / pairs + 1) * (i % pairs + 1) % radix) / radix;
     roots[2 * i] = float(cos(angle));
@@ -80,12 +80,12 @@ static const float* layOutRoots(int radix, Memory& memory) {
   return roots;
 }
 
-void Plan::layOutFirst(Memory& memory) {
+void Plan::layOutFirst(BlockLayout& layout) {
   const int64_t rows = length / first.radix, columns = rows * lines;
   const int piece = columns == 1 ? 1 : columns < numbers ? 2 : numbers;
-  int32_t* const place = memory.take<int32_t>(columns);
-  int32_t* order = memory.take<int32_t>((columns + piece - 1) / piece);
-  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, memory)};
+  int32_t* const place = layout.take<int32_t>(columns);
+  int32_t* order = layout.take<int32_t>((columns + piece - 1) / piece);
+  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, layout)};
   for (int64_t row = 0; row < rows && place; row++)
     for (int64_t i = 0, column = columnOf(row) * lines; i < lines; i++, column++) {
       place[column] = int32_t(i * length + row * first.radix);
@@ -102,19 +102,19 @@ void Plan::layOutFirst(Memory& memory) {
 // table would be twice as large as the numbers themselves, and take as long to read.
 constexpr int64_t longRow = 4096, partLength = 64;
 
-void Plan::layOutNext(int k, Memory& memory) {
+void Plan::layOutNext(int k, BlockLayout& layout) {
   Pass& p = pass[k];
   const int radix = p.radix;
   const bool inParts = p.rowLength > longRow && inPlace(k) && radix <= mostFixedRadix;
   if (inParts) p.count = partLength;
   const int64_t pieces = (p.count + numbers - 1) / numbers, parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
   const int pieceFloats = (radix - 1) * 2 * lanes<F32>, partFloats = (radix - 1) * 4;
-  float* const angles = memory.take<float>(pieces * pieceFloats);
-  float* const turn = memory.take<float>(parts * partFloats);
+  float* const angles = layout.take<float>(pieces * pieceFloats);
+  float* const turn = layout.take<float>(parts * partFloats);
   p.angles = angles;
-  p.roots = layOutRoots(radix, memory);
+  p.roots = layOutRoots(radix, layout);
   turns[k] = inParts ? turn : nullptr;
-  if (memory.counts()) return;
+  if (layout.counts()) return;
   const double angle = 2 * M_PI / double(p.rowLength * radix);
   for (int64_t i = 0; i < pieces; i++)
     for (int l = 0; l < numbers; l++)
@@ -123,9 +123,9 @@ void Plan::layOutNext(int k, Memory& memory) {
   for (int64_t i = 0; i < parts; i++) storeMultiples(turn + i * partFloats, 2, radix, angle * double(i * partLength));
 }
 
-void Plan::layOut(Memory& memory) {
-  layOutFirst(memory);
-  for (int k = 1; k < passes; k++) layOutNext(k, memory);
+void Plan::layOut(BlockLayout& layout) {
+  layOutFirst(layout);
+  for (int k = 1; k < passes; k++) layOutNext(k, layout);
 }
 
 template <class Join>

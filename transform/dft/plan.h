@@ -4,28 +4,10 @@
 #pragma once
 #include <math.h>
 
-#include "core/round.h"
+#include "transform/dft/block.h"
 #include "transform/dft/kernels.h"
 
 namespace qim::QIM_CLASS {
-
-// A block of memory that is laid out twice: first without an address, to count its bytes, then in earnest.
-class Memory {
- public:
-  explicit Memory(void* start = nullptr) : start(static_cast<uint8_t*>(start)) {}
-  template <class T>
-  T* take(int64_t count) {
-    const int64_t at = used;
-    used += roundUp(count * int64_t(sizeof(T)), 64);
-    return start ? reinterpret_cast<T*>(start + at) : nullptr;
-  }
-  bool counts() const { return !start; }
-  int64_t bytes() const { return used; }
-
- private:
-  uint8_t* start;
-  int64_t used = 0;
-};
 
 // Once, twice … radix - 1 times an angle, as the kernels read them: c c … s -s …, for each number of a vector of so
 // many floats. to is the place of one number.
@@ -48,7 +30,7 @@ class Plan {
   // result. False where a prime factor of n is above 97, or none from a vector's complex numbers to 37 can begin: then
   // nothing else works.
   bool choose(int64_t n, int64_t lines = 1);
-  void layOut(Memory& memory);
+  void layOut(BlockLayout& layout);
 
   int64_t size() const { return length; }         // of a line
   bool isOnePass() const { return passes == 1; }  // from src to dst
@@ -85,8 +67,8 @@ class Plan {
   template <bool inverse>
   void inPasses(const float* src, float* dst, float* work) const;
   int32_t columnOf(int64_t row) const;
-  void layOutFirst(Memory& memory);
-  void layOutNext(int k, Memory& memory);
+  void layOutFirst(BlockLayout& layout);
+  void layOutNext(int k, BlockLayout& layout);
   void chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least);
 
   // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the

@@ -17,13 +17,13 @@ QIM_INLINE static inline void storeBackwards(float* last, V v) {
   store(last + 2 - lanes<V>, reverse((Numbers<V>)v));
 }
 
-void RealTransform::layOut(Memory& memory) {
-  complex.layOut(memory);
+void RealTransform::layOut(BlockLayout& layout) {
+  complex.layOut(layout);
   if (!isHalved()) return;
   const int64_t count = width / 4, together = count < numbers ? 2 : numbers, pieces = (count + together - 1) / together;
-  float* to = memory.take<float>(pieces * 4 * together);
+  float* to = layout.take<float>(pieces * 4 * together);
   angles = to;
-  if (memory.counts()) return;
+  if (layout.counts()) return;
   for (int64_t i = 0; i < pieces; i++, to += 4 * together)
     for (int64_t l = 0; l < together; l++) {
       const int64_t k = 1 + l + min(i * together, count - together);

@@ -17,7 +17,7 @@ class RealTransform {
     height = n == 1 ? 1 : rows;
     return complex.choose(isHalved() ? width / 2 : width, height);
   }
-  void layOut(Memory& memory);
+  void layOut(BlockLayout& layout);
   int64_t size() const { return width * height; }
   int64_t workFloats() const { return complexFloats() + complex.workFloats(); }
 
