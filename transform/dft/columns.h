@@ -15,8 +15,8 @@ QIM_INLINE inline void firstColumns(Radix radix, Strips src, Strips dst, int64_t
       for (int j = 0; rowsHavePages && j < radix; j++) __builtin_prefetch(from + j * step + src.rowStep);
       for (int x = 0; x < stripBytes; x += sizeof(F32))
         dftOf<inverse>(
-            radix, pass.roots, [&](auto i) QIM_INLINE { return load<F32>(from + i * step + x); },
-            [&](auto j, F32 v) QIM_INLINE { store(to + j * dst.rowStep + x, v); });
+            radix, pass.roots, [&](int i) QIM_INLINE { return load<F32>(from + i * step + x); },
+            [&](int j, F32 v) QIM_INLINE { store(to + j * dst.rowStep + x, v); });
     }
   }
 }
@@ -34,12 +34,12 @@ QIM_INLINE inline void nextColumns(Radix radix, Strips src, Strips dst, int64_t 
           asm("" : "+r"(w));  // else the compiler keeps the address of every angle on the stack
           dftOf<inverse>(
               radix, pass.roots,
-              [&](auto i) QIM_INLINE {
+              [&](int i) QIM_INLINE {
                 const F32 v = load<F32>(from + i * step + x);
                 const float* const c = w + (2 * i - 2) * lanes<F32>;
                 return i == 0 ? v : turned<inverse>(v, loadRepeated<F32>(c), loadRepeated<F32>(c + lanes<F32>));
               },
-              [&](auto j, F32 v) QIM_INLINE { store(to + j * stepTo + x, v); });
+              [&](int j, F32 v) QIM_INLINE { store(to + j * stepTo + x, v); });
         }
     }
 }

@@ -4,8 +4,8 @@ namespace qim::QIM_CLASS {
 
 template <int n, bool inverse>
 static void oneColumn(const float* src, float* dst, const FirstPass&) {
-  dft<n, inverse>([&](auto i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
-                  [&](auto k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
+  dft<n, inverse>([&](int i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
+                  [&](int k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
 }
 
 template <int radix, bool inverse, class V>

@@ -35,8 +35,8 @@ QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, co
     Numbers row[blocks][count] = {};
     const float* const from = src + 2 * int64_t(*column);
     const int32_t* const place = pass.place + *column;
-    dft<radix, inverse>([&](auto i) QIM_INLINE { return load<V>(from + 2 * apart * i); },
-                        [&](auto j, V x) QIM_INLINE { row[j / count][j % count] = (Numbers)x; });
+    dft<radix, inverse>([&](int i) QIM_INLINE { return load<V>(from + 2 * apart * i); },
+                        [&](int j, V x) QIM_INLINE { row[j / count][j % count] = (Numbers)x; });
     unroll<blocks>([&](auto b) QIM_INLINE { transpose(row[b]); });
     unroll<count>([&](auto l) QIM_INLINE {
       float* const to = dst + 2 * int64_t(place[l]);
@@ -96,12 +96,12 @@ QIM_INLINE inline void nextPass(Radix radix, const float* src, float* dst, int64
       float* const to = dst + 2 * q;
       dftOf<inverse>(
           radix, roots,
-          [&](auto i) QIM_INLINE {
+          [&](int i) QIM_INLINE {
             const F32 x = load<F32>(from + 2 * s * i);
             const float* const c = w + (2 * i - 2) * lanes<F32>;
             return i == 0 ? x : turned<inverse>(x, load<F32>(c), load<F32>(c + lanes<F32>));
           },
-          [&](auto j, F32 x) QIM_INLINE { store(to + 2 * s * j, x); });
+          [&](int j, F32 x) QIM_INLINE { store(to + 2 * s * j, x); });
       w += (2 * radix - 2) * lanes<F32>;
     });
   }
