@@ -1,8 +1,7 @@
 /*
- * How a program calls the library: the small road from a sensor's raw data to pictures on a sheet of paper, which it
- * writes as a PPM file. Above: the raw data, the picture, and the picture laid down at a slant. Below, in gray: a
- * detail enlarged eight times, by nearest pixels and by cubic interpolation, and the picture as a lens out of focus
- * sees it.
+ * How a program calls the library. It puts six pictures on a sheet, which it writes as a PPM file. Upper row: a
+ * sensor's raw data, the colour picture made from them, and that picture rotated by 10 degrees. Lower row, in gray: a
+ * detail enlarged eight times, by nearest pixels and by cubic interpolation, and the picture out of focus.
  */
 #include <math.h>
 #include <stddef.h>
@@ -23,7 +22,7 @@ static void* checked(void* block) {
   return block;
 }
 
-/* An image of floats. Steps are in bytes, whatever the pixels are, and a region starts wherever its first pixel is. */
+/* An image of floats, or a region of one. The step is in bytes. */
 typedef struct {
   float* pixels;
   int32_t step;
@@ -35,16 +34,16 @@ static Image newImage(int columns, int rows) {
 }
 static float* at(Image image, int x, int y) { return (float*)((char*)image.pixels + (ptrdiff_t)y * image.step) + x; }
 
-/* How much red (0), green (1) and blue (2) falls on a place of the sensor: an evening by the sea. */
-static double light(double x, double y, int color) {
+/* The scene, an evening by the sea: how much red (0), green (1) or blue (2) light falls on a place of the sensor. */
+static double light(double x, double y, int colour) {
   static const double high[] = {0.20, 0.28, 0.52}, low[] = {0.98, 0.62, 0.38}, sun[] = {1, 0.85, 0.5};
-  const double horizon = 120, far = fabs(y - horizon) / horizon, sky = low[color] + (high[color] - low[color]) * far;
+  const double horizon = 120, far = fabs(y - horizon) / horizon, sky = low[colour] + (high[colour] - low[colour]) * far;
   const double fromSun = hypot(x - 205, y - 88), beam = exp(-pow((x - 205) / (7 + 0.4 * fabs(y - horizon)), 2));
   const double ridge = horizon - 36 * exp(-pow((x - 70) / 55, 2)) - 3 * sin(x / 9) * sin(x / 23) - 4;
-  if (y < ridge) return sky + sun[color] * fmax(fmin(14 - fromSun, 0.6), 0.35 * exp(-fromSun / 30));
-  if (y < horizon) return 0.45 * high[color] + 0.12 * sky * (y - ridge) / 40;
+  if (y < ridge) return sky + sun[colour] * fmax(fmin(14 - fromSun, 0.6), 0.35 * exp(-fromSun / 30));
+  if (y < horizon) return 0.45 * high[colour] + 0.12 * sky * (y - ridge) / 40;
   const double wave = sin(300 / (far + 0.12) + 1.5 * sin(x / 17 + y / 9)) * sin(x / (4 + far * 14) + y / 3);
-  return 0.62 * sky + 0.05 * wave + sun[color] * beam * fmax(wave - 0.1, 0);
+  return 0.62 * sky + 0.05 * wave + sun[colour] * beam * fmax(wave - 0.1, 0);
 }
 
 /* Resizes a detail of a gray image to a cell of the sheet. */
@@ -69,7 +68,7 @@ static void enlarge(Image gray, ImagePoint place, int32_t interpolation, Image c
   qimsFree(context);
 }
 
-/* Out of focus, a point becomes a disc. The result is larger by that, but for a pixel. */
+/* Out of focus, a point becomes a disc of `lens` pixels across. The result is lens - 1 pixels wider and higher. */
 static void blur(Image gray, Image result) {
   const ImageSize size = {width, height}, discSize = {lens, lens};
   float disc[lens * lens], sum;
@@ -99,7 +98,7 @@ int main(int argc, char** argv) {
   const LibraryVersionRecord* library = qimiGetLibVersion();
   printf("%s %s\n", library->name, library->version);
 
-  /* Where all channels are treated alike, three of them are three pixels of one. */
+  /* Functions for one channel can treat three alike: the image then has three times as many pixels in a row. */
   const ImageSize size = {width, height}, samples = {3 * width, height};
   const ImageSize sheet = {3 * width + 4 * margin, 2 * height + 3 * margin};
   const ImageSize sheetSamples = {3 * sheet.width, sheet.height};
@@ -111,35 +110,35 @@ int main(int argc, char** argv) {
     cell[i].step = paper.step;
   }
 
-  /* The sensor sees red and green in even rows, green and blue in odd ones. */
-  int32_t rawStep, deepStep, colorStep, grayStep;
+  /* The sensor sees red and green in even rows, green and blue in odd rows. */
+  int32_t rawStep, deepStep, colourStep, grayStep;
   uint16_t* raw = checked(qimiMalloc_16u_C1(width, height, &rawStep));
   uint16_t* deep = checked(qimiMalloc_16u_C3(width, height, &deepStep));
   const ImageRect all = {0, 0, width, height};
   for (int y = 0; y < height; y++)
     for (int x = 0; x < width; x++) {
-      const int color = x % 2 + y % 2;
-      const double seen = fmin(light(x, y, color), 1);
+      const int colour = x % 2 + y % 2;
+      const double seen = fmin(light(x, y, colour), 1);
       raw[y * (rawStep / 2) + x] = (uint16_t)(65535 * seen);
-      for (int c = 0; c < 3; c++) *at(cell[0], 3 * x + c, y) = c == color ? (float)seen : 0;
+      for (int c = 0; c < 3; c++) *at(cell[0], 3 * x + c, y) = c == colour ? (float)seen : 0;
     }
   check(qimiCFAToRGB_16u_C1C3R(raw, all, size, rawStep, deep, deepStep, cfaRGGB));
   for (int y = 0; y < height; y++)
     for (int i = 0; i < 3 * width; i++) *at(picture, i, y) = deep[y * (deepStep / 2) + i] / 65535.f;
   check(qimiCopy_32s_C1R((int32_t*)picture.pixels, picture.step, (int32_t*)cell[1].pixels, paper.step, samples));
 
-  /* Turned about its middle, its edges softly joined with the paper. */
+  /* Rotated about its centre, with edges that blend with the paper. */
   const ImageRect everywhere = {0, 0, sheet.width, sheet.height}, inner = {30, 24, width - 60, height - 48};
   double x = margin + 2 * (width + margin), y = margin;
-  check(qimiAddRotateShift(width / 2, height / 2, 10, &x, &y));
+  check(qimiAddRotateShift((width - 1) / 2.0, (height - 1) / 2.0, 10, &x, &y));
   check(qimiRotate_32f_C3R(picture.pixels, size, picture.step, inner, paper.pixels, paper.step, everywhere, 10, x, y,
                            warpInterpCubic | warpInterpSmoothEdgeFlag));
 
-  /* Gray levels, by way of 8 bits. */
-  uint8_t* colors = checked(qimiMalloc_8u_C3(width, height, &colorStep));
+  /* To gray levels, which are made from 8 bits a channel. */
+  uint8_t* colours = checked(qimiMalloc_8u_C3(width, height, &colourStep));
   uint8_t* levels = checked(qimiMalloc_8u_C1(width, height, &grayStep));
-  check(qimiScale_16u8u_C3R(deep, deepStep, colors, colorStep, size, preferAccuracy));
-  check(qimiRGBToGray_8u_C3C1R(colors, colorStep, levels, grayStep, size));
+  check(qimiScale_16u8u_C3R(deep, deepStep, colours, colourStep, size, preferAccuracy));
+  check(qimiRGBToGray_8u_C3C1R(colours, colourStep, levels, grayStep, size));
   const Image gray = newImage(width, height), result[3] = {newImage(width, height), newImage(width, height),
                                                            newImage(width + lens - 1, height + lens - 1)};
   for (int y = 0; y < height; y++)
@@ -157,7 +156,7 @@ int main(int argc, char** argv) {
 
   const int failed = writePicture(paper, sheet, argc > 1 ? argv[1] : "picture.ppm");
 
-  void* const blocks[] = {raw, deep, colors, levels, paper.pixels, picture.pixels, gray.pixels};
+  void* const blocks[] = {raw, deep, colours, levels, paper.pixels, picture.pixels, gray.pixels};
   for (size_t i = 0; i < sizeof blocks / sizeof *blocks; i++) qimiFree(blocks[i]);
   for (int i = 0; i < 3; i++) qimiFree(result[i].pixels);
   return failed;

@@ -1,18 +1,29 @@
 /*
  * uQIM: image- and signal-processing primitives for 64-bit x86.
  *
- * Images are raw pixels in the caller's memory: a pointer to the first pixel of a region, the step in bytes from one
- * row to the next, and the size of the region in pixels. Pointers may have any alignment. Only the region's pixels are
- * read and written.
+ * A name says what a function does, on which samples and in which layout. qimiCopy_16u_C3R copies a region (R) of an
+ * image (qimi) of unsigned 16-bit samples (16u) in three channels (C3). Signals have qims, floats 32f, complex numbers
+ * 32fc. AC4 stands for four channels of which the last is left alone, C4C for one of four, and I for "in place".
+ *
+ * An image, or any region of one, is given by a pointer to its first pixel, the step in bytes from one row to the next,
+ * and its size in pixels. Pixel (x, y) of a float image is
+ *
+ *   *((float*)((char*)image + (int64_t)y * step) + x)
+ *
+ * Pointers may have any alignment. Steps may be negative, for images stored bottom up. Only the region's pixels are
+ * read and written, and source and destination mustn't overlap. Where a function differs, its description says so.
+ *
+ * Threads may call any functions at the same time, on different destinations. The library keeps no pointer to a
+ * caller's memory after a call.
  *
  * Functions return a status: 0 for success, a negative code for an error, a positive one for a warning. They check all
- * arguments before they touch any data, and report the first that is wrong. These are the same everywhere, and others
- * are named where they belong:
+ * arguments before they touch any data, and report the first that is wrong. These codes mean the same everywhere;
+ * others are named beside the functions that return them:
  *
  *   qimStsNullPtrErr         a pointer is null
  *   qimStsSizeErr            a size isn't positive, or too small or too large for the operation
- *   qimStsStepErr            a step isn't positive, where it must be
- *   qimStsContextMatchErr    a context wasn't initialised, or for another operation
+ *   qimStsStepErr            a step must be positive, and isn't
+ *   qimStsContextMatchErr    a context wasn't initialised, or was made for another operation
  *   qimStsMemAllocErr        work memory can't be had
  */
 #ifndef UQIM_H
@@ -46,7 +57,7 @@ typedef struct {
   int32_t height;
 } ImageRect;
 
-/* What matters more where a function has a fast and an accurate way. */
+/* Which way to take where a function has a fast and an accurate one. */
 typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
 
 /* ---- The library ----------------------------------------------------------------------------- */
@@ -54,7 +65,10 @@ typedef enum { noPreference, preferSpeed, preferAccuracy } QimsHint;
 /* The text of a status code: its name and a sentence. Never null; constant. */
 const char* qimGetStatusString(int code);
 
-/* Which build of the library runs, and for which processor class. */
+/*
+ * Tells which processor class's code runs: k3 (SSE3), k4 (SSSE3), k5 (SSE4.1), k6 (AVX) or k7 (AVX2, FMA, BMI1, BMI2).
+ * j4 is k4's code as well, on a processor that has MOVBE. Numbers, version and date are the same in every build.
+ */
 typedef struct {
   int32_t major;
   int32_t minor;
@@ -62,21 +76,21 @@ typedef struct {
   int32_t build;
   char targetCpu[4]; /* "k3", "k4", "j4", "k5", "k6" or "k7" */
   int32_t reserved;
-  const char* name;
+  const char* name; /* with the class */
   const char* version;
   const char* buildDate;
 } LibraryVersionRecord;
 
-/* The version record of the image functions and of the signal functions. Never null; constant. */
+/* The records of the image functions and of the signal functions: only their names differ. Never null; constant. */
 const LibraryVersionRecord* qimiGetLibVersion(void);
 const LibraryVersionRecord* qimsGetLibVersion(void);
 
 /* ---- Memory ---------------------------------------------------------------------------------- */
 
 /*
- * Every block starts on a 64-byte boundary, is not cleared, and belongs to the caller until either free function
- * releases it. An image's rows are padded to a multiple of 64 bytes; the distance between them is written to *step.
- * Null when a size isn't positive, when it passes 2147483647 bytes, or when the heap refuses.
+ * Blocks start on a 64-byte boundary and aren't cleared. Either free function releases any of them. The rows of an
+ * image start on 64-byte boundaries, too: *step receives the bytes from one to the next. The result is null when a size
+ * isn't positive, when the block would be larger than 2147483647 bytes, or when the heap refuses.
  */
 uint8_t* qimiMalloc_8u_C1(int32_t width, int32_t height, int32_t* step);
 uint8_t* qimiMalloc_8u_C3(int32_t width, int32_t height, int32_t* step);
@@ -92,7 +106,7 @@ void qimsFree(void* block);
 
 /* ---- Copy, set, mirror, transpose, scale ----------------------------------------------------- */
 
-/* Copies a region. Steps may be zero or negative; the bytes between rows are left alone. */
+/* Copies a region. Floats are copied by qimiCopy_32s_C1R. A source step of 0 repeats one row. */
 StatusCode qimiCopy_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiCopy_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiCopy_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
@@ -102,27 +116,27 @@ StatusCode qimiCopy_32s_C1R(const int32_t* src, int32_t srcStep, int32_t* dst, i
 /* Copies three channels into the first three of four and leaves the fourth, alpha, alone. */
 StatusCode qimiCopy_16u_C3AC4R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 
-/* Sets every pixel of a region to the value. */
+/* Sets every pixel of a region to a value. */
 StatusCode qimiSet_8u_C1R(uint8_t value, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiSet_16u_C1R(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiSet_32s_C1R(int32_t value, int32_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiSet_32f_C1R(float value, float* dst, int32_t dstStep, ImageSize size);
-/* Sets one channel of a four-channel image: the one that dst points to in the first pixel. */
+/* Sets one channel of a four-channel image. dst points to that channel in the first pixel. */
 StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size);
 
-/* What an image is mirrored about: the horizontal axis (top and bottom change places), the vertical one, or both. */
+/* Mirrored about the horizontal axis, top and bottom change places; about the vertical one, left and right. */
 typedef enum { mirrorHorizontalAxis = 0, mirrorVerticalAxis = 1, mirrorBothAxes = 2 } MirrorAxis;
 
 /*
- * Mirrors a region into another, or in place when both pointers and both steps are the same. A size of one pixel in a
- * direction that changes is an error, and another axis is qimStsMirrorFlipErr.
+ * Mirrors a region, of floats, too. Works in place when both pointers and both steps are the same. The region needs at
+ * least two pixels in each direction that is reversed. An unknown axis is qimStsMirrorFlipErr.
  */
 StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst, int32_t dstStep, ImageSize size,
                               MirrorAxis flip);
 
 /*
- * Transposes a region: the pixel in row y, column x goes to row x, column y. The size is the source's. With the same
- * pointer and step on both sides, a square region is transposed in place.
+ * Transposes a region: the pixel in row y, column x goes to row x, column y. The size is the source's. Square regions
+ * are transposed in place when both pointers and both steps are the same.
  */
 StatusCode qimiTranspose_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
@@ -130,8 +144,8 @@ StatusCode qimiTranspose_16u_C1R(const uint16_t* src, int32_t srcStep, uint16_t*
 StatusCode qimiTranspose_16u_C3R(const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size);
 
 /*
- * Scales 16-bit samples to 8 bits: 0 to 0, 65535 to 255. With preferAccuracy each is rounded to nearest; with any other
- * hint, 128 of the 65536 values come out one too great. Steps must be positive.
+ * Scales 16-bit samples to 8 bits: 0 to 0, 65535 to 255. With preferAccuracy, results are rounded to nearest; with any
+ * other hint, 128 of the 65536 values come out one too great. Steps must be positive.
  */
 StatusCode qimiScale_16u8u_C1R(const uint16_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                QimsHint hint);
@@ -140,52 +154,70 @@ StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* ds
 
 /* ---- Colour ---------------------------------------------------------------------------------- */
 
-/* Where a sensor has its colours: the rows of each cell of 2 x 2 pixels, of which the first starts at pixel (0, 0). */
+/* The colours of a sensor's first two pixels in row 0, then in row 1. The pattern repeats every 2 x 2 pixels. */
 typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
 
 /*
- * Makes red, green and blue of the one colour that a sensor has at each pixel. src is the whole image, size.width by
- * size.height pixels, at least 2 x 2. The region must begin inside it; what reaches beyond is left out. dst is the
- * region's first pixel. A grid that isn't listed is qimStsBadArgErr.
+ * Makes red, green and blue from a sensor's raw data, which have one colour at each pixel. src and size are those of
+ * the whole image, of at least 2 x 2 pixels; dst points to the region's first pixel. The region must begin inside the
+ * image; any part of it beyond the image is left out. An unknown grid is qimStsBadArgErr.
  */
 StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSize size, int32_t srcStep, uint16_t* dst,
                                   int32_t dstStep, CfaGridOrder grid);
 
-/* Gray levels: 0.299 red + 0.587 green + 0.114 blue. Near the end of a row, some may be one more than elsewhere. */
+/*
+ * Gray levels: 0.299 red + 0.587 green + 0.114 blue. Some come out one too small or too great, and the last pixels of a
+ * row may differ by one from others of the same colour.
+ */
 StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 
 /* ---- Resize ---------------------------------------------------------------------------------- */
 
 /*
- * A context is made once for a source's size, a destination's size and an interpolation, and serves any number of calls
- * and threads. Each call makes one tile of the destination, or all of it:
+ * A context is made once for a source's size, a destination's size and an interpolation:
  *
  *   int32_t contextSize, initSize, workSize;
  *   qimiResizeGetSize_8u(from, to, resizeInterpLinear, 0, &contextSize, &initSize);
  *   void* context = qimsMalloc_8u(contextSize);
  *   qimiResizeLinearInit_8u(from, to, context);
+ *
+ * It then serves any number of calls. Each makes a tile of the destination, here all of it:
+ *
  *   qimiResizeGetBufferSize_8u(context, to, 1, &workSize);
  *   void* work = qimsMalloc_8u(workSize);
  *   ImagePoint offset = {0, 0};
  *   qimiResizeLinear_8u_C1R(src, srcStep, dst, dstStep, offset, to, resizeBorderReplicate, 0, context, work);
  *
- * Tiles of one context join without seams. A context may be copied to another buffer that starts as far from a multiple
- * of 64 bytes. Calls at the same time need a work buffer each. A size of 0 gives the warning qimStsNoOperation.
+ * For a tile elsewhere, src points to the source's pixel that belongs to the offset. Compute it exactly as below, and
+ * without -ffast-math; offset.x * from.width / to.width, for one, is sometimes a pixel off:
+ *
+ *   int64_t x = (int64_t)((double)from.width / to.width * offset.x);
+ *   int64_t y = (int64_t)((double)from.height / to.height * offset.y);
+ *   qimiResizeLinear_8u_C1R(src + y * srcStep + x, srcStep, dst + (int64_t)offset.y * dstStep + offset.x, dstStep,
+ *                           offset, tile, resizeBorderReplicate, 0, context, work);
+ *
+ * Tiles join without seams. Threads may share a context, but each needs its own work buffer. Contexts may be copied
+ * between buffers that start on 64-byte boundaries.
+ *
+ * Neither linear nor cubic interpolation averages: below half the size, thin lines break up. Halve such an image first,
+ * again and again while it stays larger than the result: linear interpolation to exactly half gives the means of 2 x 2
+ * pixels. Both interpolations take one channel: resize a colour image as three gray ones.
  */
 
-/* Linear interpolation needs a source of 2 x 2 pixels, cubic one of 4 x 4. */
+/* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
 typedef enum {
   resizeInterpNearest = 1,
   resizeInterpLinear = 2,
   resizeInterpCubic = 6,
-  resizeInterpDownscaleOnly = 8, /* sizes only: nothing makes contexts of this kind or the next */
+  resizeInterpDownscaleOnly = 8, /* only qimiResizeGetSize knows this one and the next */
   resizeInterpSixTap = 16
 } QimiResizeInterpolation;
 
 /*
- * Where pixels are needed that lie beyond the source: its outermost ones are repeated, or the source is part of a
- * larger image and they are read from there, one row or column for linear interpolation, two for cubic. Added to
- * resizeBorderReplicate, a side's bit has only that side read from memory.
+ * What stands for pixels beyond the edges of the whole source. resizeBorderReplicate repeats the outermost pixels.
+ * resizeBorderFromSource reads them from memory, where the source is part of a larger image: one row or column on each
+ * side for linear interpolation, two for cubic. To read only some sides from memory, add their bits to
+ * resizeBorderReplicate. Any other value is qimStsBorderErr or qimStsNotSupportedModeErr.
  */
 typedef enum {
   resizeBorderReplicate = 1,
@@ -197,8 +229,11 @@ typedef enum {
 } ResizeBorderType;
 
 /*
- * The bytes that a context takes, and those that its initialisation needs meanwhile (cubic only). The mode must be 0.
+ * The bytes of a context, and of the buffer `init` that qimiResizeCubicInit_32f uses while it runs. The mode must be 0.
  * All three functions do the same.
+ *
+ * A width or height of 0 gives the warning qimStsNoOperation, here and in all other functions for resizing. Nothing is
+ * written then, not even these sizes.
  */
 StatusCode qimiResizeGetSize_8u(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                                 int32_t* initSize);
@@ -208,8 +243,8 @@ StatusCode qimiResizeGetSize_32f(ImageSize src, ImageSize dst, int32_t interpola
                                  int32_t* contextSize, int32_t* initSize);
 
 /*
- * Make a context. One for nearest pixels or for linear interpolation serves images of every type. The cubic ones have
- * two parameters: b = 0 and c = 0.5 keep edges sharp, b = 1 and c = 0 give the smoothest result.
+ * Make a context. Those for nearest pixels and for linear interpolation serve images of every type. Cubic interpolation
+ * has two parameters: b = 0 and c = 0.5 keep edges sharp, b = 1 and c = 0 give the smoothest result.
  */
 StatusCode qimiResizeNearestInit_8u(ImageSize src, ImageSize dst, void* context);
 StatusCode qimiResizeLinearInit_8u(ImageSize src, ImageSize dst, void* context);
@@ -217,17 +252,16 @@ StatusCode qimiResizeLinearInit_16u(ImageSize src, ImageSize dst, void* context)
 StatusCode qimiResizeLinearInit_32f(ImageSize src, ImageSize dst, void* context);
 StatusCode qimiResizeCubicInit_32f(ImageSize src, ImageSize dst, float b, float c, void* context, void* init);
 
-/* The bytes of work memory for tiles of up to that size. All three functions do the same. */
+/* The bytes of work memory for tiles up to a size. All three functions do the same. */
 StatusCode qimiResizeGetBufferSize_8u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 StatusCode qimiResizeGetBufferSize_16u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 StatusCode qimiResizeGetBufferSize_32f(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 
 /*
- * Make the tile that lies at the offset in the destination; what would lie beyond the destination is left out, with the
- * warning qimStsSizeWrn where the tile is larger than all of it. dst points to the tile's first pixel, and src to the
- * source's pixel in column (int)((double)srcWidth / dstWidth * offset.x) and row (int)((double)srcHeight / dstHeight *
- * offset.y), computed in this order. Source steps may be negative. The border value isn't used and may be null. An
- * offset outside the destination is qimStsOutOfRangeErr, an unknown border qimStsBorderErr.
+ * Make the tile of the destination that begins at the offset; the example above shows how src and dst follow from it.
+ * Any part of the tile beyond the destination is left out, with the warning qimStsSizeWrn if the tile is wider or
+ * higher than the whole destination. An offset outside the destination is qimStsOutOfRangeErr. Steps must be multiples
+ * of a sample's size (qimStsStepErr). The border value isn't used: pass null.
  */
 StatusCode qimiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
                                     ImagePoint offset, ImageSize size, const void* context, void* work);
@@ -252,24 +286,34 @@ StatusCode qimiResizeCubic_32f_C1R(const float* src, int32_t srcStep, float* dst
 
 /* ---- Rotate ---------------------------------------------------------------------------------- */
 
-/* How pixels are taken from between others. The flag, with any of them, softens the slanted edges of the result. */
+/* How a pixel is made from those around its place in the source. */
 typedef enum {
   warpInterpNearest = 1,
   warpInterpLinear = 2,
-  warpInterpCubic = 4,      /* a cubic through four pixels */
-  warpInterpCatmullRom = 6, /* a smoother one */
-  warpInterpSmoothEdgeFlag = -2147483647 - 1
+  warpInterpCubic = 4,                       /* the cubic polynomial through four pixels */
+  warpInterpCatmullRom = 6,                  /* a cubic spline, mostly the most accurate */
+  warpInterpSmoothEdgeFlag = -2147483647 - 1 /* added to any of these, blends slanted edges with the destination */
 } QimiWarpInterpolation;
 
 /*
- * Rotates a region by an angle in degrees, counter-clockwise, about pixel (0, 0) and then shifts it; or rotates it
- * about a centre. Pointers lead to pixel (0, 0) of whole images, in which the regions lie and which mustn't overlap.
- * Written are the pixels of the destination's region whose centres lie between the centres of the rotated region's
- * outermost pixels. By 90, 180 and 270 degrees and whole pixels, all are copied as they are.
+ * qimiRotate rotates a region counter-clockwise about pixel (0, 0), by an angle in degrees, then shifts it by pixels.
+ * qimiRotateCenter rotates it about a centre: that of a whole image is ((width - 1) / 2.0, (height - 1) / 2.0).
  *
- * Where there is nothing to write, the warning is qimStsWrongIntersectROI or qimStsWrongIntersectQuad. Other angles
- * than right ones need a region of at least 2 x 2 pixels: qimStsRectErr. An unknown interpolation is
- * qimStsInterpolationErr, an angle that isn't finite qimStsOutOfRangeErr.
+ * src and dst point to pixel (0, 0) of whole images, in which the regions lie. Only pixels under the rotated region are
+ * written: those of the destination's region whose centres lie between the centres of the rotated region's outermost
+ * pixels. All others keep their values.
+ *
+ * With an angle of 90, 180 or 270 degrees and a shift by whole pixels, pixels are copied as they are. These turn a
+ * whole image of w x h pixels:
+ *
+ *   angle   xShift   yShift   result
+ *      90        0    w - 1   h x w pixels
+ *     180    w - 1    h - 1   w x h
+ *     270    h - 1        0   h x w
+ *
+ * Where nothing is to be written, the warning is qimStsWrongIntersectROI or qimStsWrongIntersectQuad; a shift beyond
+ * 1e16 may be qimStsCoeffErr. Angles other than right ones need a region of at least 2 x 2 pixels (qimStsRectErr). An
+ * unknown interpolation is qimStsInterpolationErr, an angle that isn't finite qimStsOutOfRangeErr.
  */
 StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
@@ -281,23 +325,31 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
                                     float* dst, int32_t dstStep, ImageRect dstRegion, double angle, double xCenter,
                                     double yCenter, int32_t interpolation);
 
-/* Adds to a shift what makes the rotation turn about a centre. */
+/*
+ * Makes the shifts with which qimiRotate rotates about a centre. Before the call, set *xShift and *yShift to how far
+ * the centre is to move: 0 keeps it in its place.
+ */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
 /* ---- Filter ---------------------------------------------------------------------------------- */
 
 /*
- * Makes each pixel the greatest under a mask whose anchor, counted from its upper left pixel, lies over it. src is the
- * pixel under the anchor of the first mask: the image must reach beyond the region wherever the masks do. Steps must be
- * positive. Works in place when both steps are the same. A mask without pixels is qimStsMaskSizeErr, an anchor outside
- * it qimStsAnchorErr.
+ * Makes each pixel the greatest under a mask. The mask is a rectangle that lies with its pixel `anchor` over the pixel
+ * that is made; its upper left pixel is (0, 0).
+ *
+ * So pixels around the region are read, too: anchor.x columns to its left, mask.width - 1 - anchor.x to its right, and
+ * rows likewise. They must exist. To filter a whole image, copy it into a larger one that has zeros there.
+ *
+ * Steps must be positive. Works in place when both pointers and both steps are the same. A mask without pixels is
+ * qimStsMaskSizeErr, an anchor outside it qimStsAnchorErr.
  */
 StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size,
                                 ImageSize mask, ImagePoint anchor);
 
 /*
- * The full convolution of two images, which is as wide as both together but for one pixel, and as high. The destination
- * must not overlap them. Steps must be positive.
+ * The full convolution of two images: dst(x, y) is the sum of src1(i, j) * src2(x - i, y - j). It has src1Size.width +
+ * src2Size.width - 1 columns, and rows likewise. To blur an image by a kernel of n x n pixels, n odd, take the result
+ * from pixel (n / 2, n / 2) on. Steps must be positive.
  */
 StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
                                 int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
@@ -305,17 +357,17 @@ StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize s
 /* ---- Fourier transforms ---------------------------------------------------------------------- */
 
 /*
- * Transforms of images: the discrete transform of every row, then of every column. A context is built for an image
- * size, and then only read: threads may share it. It belongs to the caller until the function that frees its kind takes
- * it. The hint makes no difference.
+ * Discrete Fourier transforms of images: of every row, then of every column. A context is made for an image's size, and
+ * afterwards only read: threads may share it. The function that frees its kind releases it. The hint makes no
+ * difference.
  */
 
-/* What divides the results by the number of pixels N. Any other value is qimStsFftFlagErr. */
+/* Which transform divides its results, N being the number of pixels. Any other value is qimStsFftFlagErr. */
 typedef enum {
-  scaleForwardByN = 1,  /* the forward transform */
-  scaleInverseByN = 2,  /* its inverse */
-  scaleBothBySqrtN = 4, /* either, by the square root of N */
-  scaleNeither = 8
+  scaleForwardByN = 1,  /* the forward one, by N */
+  scaleInverseByN = 2,  /* the inverse one, by N */
+  scaleBothBySqrtN = 4, /* both, by the square root of N */
+  scaleNeither = 8      /* none: there and back multiplies an image by N */
 } QimsFftScale;
 
 /* A complex number. */
@@ -330,27 +382,30 @@ typedef struct QimiFFTContext_R_32f QimiFFTContext_R_32f;   /* real images whose
 
 StatusCode qimiDFTInitAlloc_C_32fc(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag, QimsHint hint);
 StatusCode qimiDFTInitAlloc_R_32f(QimiDFTContext_R_32f** context, ImageSize size, QimsFftScale flag, QimsHint hint);
-/* The sides are 2 to the power of their orders, of which too great ones are qimStsFftOrderErr. */
+/* For images 2^widthOrder pixels wide and 2^heightOrder high. Too great an order is qimStsFftOrderErr. */
 StatusCode qimiFFTInitAlloc_R_32f(QimiFFTContext_R_32f** context, int32_t widthOrder, int32_t heightOrder,
                                   QimsFftScale flag, QimsHint hint);
 StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context);
 StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context);
 StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context);
 
-/*
- * The transforms. Steps must be positive; an image may be transformed in place. They find work memory by themselves,
- * but for small images use the buffer: it may be null, else it must have 64 bytes for each row of the image, and 15
- * more.
- */
+/* The transforms. Steps must be positive. An image may be transformed in place. The buffer isn't used: pass null. */
 StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
                                     const QimiDFTContext_C_32fc* context, uint8_t* buffer);
 StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
                                     const QimiDFTContext_C_32fc* context, uint8_t* buffer);
 /*
- * A real image's spectrum is packed into an image of the same size, F(u, v) being its number in column u, row v:
- * columns 2u - 1 and 2u hold the real and the imaginary part of F(u, v) in row v. Column 0, and for an even width the
- * last one, hold F(0, v) and F(width / 2, v) from top to bottom: the real number for v = 0, the real and the imaginary
- * part for v = 1, 2 and so on, and for an even height the real number for v = height / 2.
+ * The spectrum of a real image is packed into an image of the same size. F(u, v), its number in column u and row v, has
+ * the parts Re(u, v) and Im(u, v). This is where they lie for 6 x 4 pixels:
+ *
+ *   Re(0, 0)   Re(1, 0)   Im(1, 0)   Re(2, 0)   Im(2, 0)   Re(3, 0)
+ *   Re(0, 1)   Re(1, 1)   Im(1, 1)   Re(2, 1)   Im(2, 1)   Re(3, 1)
+ *   Im(0, 1)   Re(1, 2)   Im(1, 2)   Re(2, 2)   Im(2, 2)   Im(3, 1)
+ *   Re(0, 2)   Re(1, 3)   Im(1, 3)   Re(2, 3)   Im(2, 3)   Re(3, 2)
+ *
+ * Without its last column, this is the layout for 5 x 4 pixels; without its last row, the one for 6 x 3. All other
+ * numbers are conjugates of stored ones: F(u, v) is that of F(width - u, height - v), where column `width` means column
+ * 0, and row `height` row 0.
  */
 StatusCode qimiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
                                       const QimiDFTContext_R_32f* context, uint8_t* buffer);
@@ -360,9 +415,16 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
                                       const QimiFFTContext_R_32f* context, uint8_t* buffer);
 
 /*
- * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's. The inverse transform of the
- * result is the correlation of the two images: its greatest value lies where the first is shifted to against the
- * second. The destination may be one of the sources. Steps must be positive.
+ * Multiplies every number of a packed spectrum by the conjugate of the second spectrum's. The destination may be one of
+ * the sources. Steps must be positive.
+ *
+ * The inverse transform of the result is the correlation of the two images. Its greatest value lies in column x, row y
+ * if the first image shows everything x pixels further right and y further down than the second. Shifts to the left and
+ * upwards count from the far end: column width - 3 means 3 to the left.
+ *
+ * The inverse transform needs sides that are powers of two. For other sizes, subtract from each image its mean, without
+ * which the greatest value often lies at (0, 0), and pad both with zeros. Or store the images as complex numbers, and
+ * multiply the spectra of qimiDFTFwd_CToC_32fc_C1R yourself for qimiDFTInv_CToC_32fc_C1R.
  */
 StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
                                    int32_t dstStep, ImageSize size);
@@ -370,8 +432,9 @@ StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const fl
 /* ---- Statistics ------------------------------------------------------------------------------ */
 
 /*
- * The L1 norm of the difference of two images: the sum of |src1 - src2|. In double precision with preferAccuracy; with
- * any other hint, faster, in single precision within a row. Steps must be positive.
+ * The L1 norm of the difference of two images: the sum of |src1 - src2|. With preferAccuracy it is added up in double
+ * precision; with any other hint, which is faster in small images, in single precision within a row. Steps must be
+ * positive.
  */
 StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step,
                                    ImageSize size, double* norm, QimsHint hint);
@@ -380,10 +443,12 @@ StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const fl
 typedef struct MomentState MomentState;
 
 /*
- * Moments: the sums of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
- * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The hint changes nothing. A step
- * that doesn't hold a whole row is qimStsStrideErr. offset is where the region's first pixel lies in your coordinates;
- * channel is 0, and qimStsChannelErr before the first image.
+ * A moment is the sum of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
+ * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The image's first pixel has the
+ * coordinates `offset`. The channel is always 0; before the first image, GetSpatialMoment gives qimStsChannelErr. A
+ * step that is smaller than a row is qimStsStrideErr. The hint makes no difference.
+ *
+ * With m10 for mOrd = 1 and nOrd = 0, the centre of mass is x = m10 / m00, y = m01 / m00.
  */
 StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint);
 StatusCode qimiMomentFree_64f(MomentState* state);
@@ -393,27 +458,27 @@ StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int3
 
 /* ---- Signals --------------------------------------------------------------------------------- */
 
-/* The sum of a vector. In double precision, unless the hint is preferSpeed: then in single precision within blocks. */
+/* The sum of a vector, added up in double precision; with preferSpeed, in single precision within blocks. */
 StatusCode qimsSum_32f(const float* src, int32_t length, float* sum, QimsHint hint);
 
-/* Which elements a threshold changes: those below the level, or those above it. */
+/* Whether a threshold changes the elements below its level or those above it. */
 typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
 
 /*
  * Raises the elements below the level to it (relationLess), or lowers those above it (relationGreater). A NaN becomes
- * the level on processors without AVX, and stays on those with it.
+ * the level on processors without AVX, and stays a NaN on all others.
  */
 StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float level, ThresholdRelation relation);
 
 /* ---- JPEG ------------------------------------------------------------------------------------ */
 
 /*
- * A block of 8 x 8 samples at a time. Coefficients and the tables that belong to them are in natural order, row by row;
- * rawTable alone is in the zigzag order of the JPEG stream. Steps must be positive.
+ * Each call takes one block of 8 x 8 samples. Coefficients and tables are in natural order, row by row; only rawTable
+ * is in the zigzag order of a JPEG file. Steps must be positive.
  *
- * The forward transform takes 128 from the samples and divides the coefficients by the quantisers, of which
- * QuantFwdTableInit has prepared the reciprocals. A quantiser of 0 gives the warning qimStsDivByZero. The inverse
- * transform takes the quantisers themselves, and clamps the samples to 0 ... 255.
+ * The forward transform subtracts 128 from the samples, and divides the coefficients by the quantisers. It needs their
+ * reciprocals, which QuantFwdTableInit computes; a quantiser of 0 gives the warning qimStsDivByZero. The inverse
+ * transform takes the quantisers themselves, adds 128 and clamps the samples to 0 ... 255.
  */
 StatusCode qimiQuantFwdTableInit_JPEG_8u16u(const uint8_t* rawTable, uint16_t* fwdTable);
 StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,

@@ -1,5 +1,7 @@
-/* Status codes: zero is success, a negative code an error, a positive code a warning.
-   The text of a code comes from qimGetStatusString. */
+/*
+ * The status codes of uQIM.h, which includes this file: zero is success, a negative code an error, a positive code a
+ * warning. qimGetStatusString gives a code's text. No function returns all of them: many codes only keep their numbers.
+ */
 #ifndef UQIM_STATUS_H
 #define UQIM_STATUS_H
 

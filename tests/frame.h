@@ -13,10 +13,32 @@
 
 #include "core/class.h"
 
+// How traces and failures name a size.
+inline std::ostream& operator<<(std::ostream& out, ImageSize size) { return out << size.width << " x " << size.height; }
+
 namespace qim::QIM_CLASS {
 
 using Rgb8 = std::array<uint8_t, 3>;
 using Rgb16 = std::array<uint16_t, 3>;
+
+// Pseudo-random numbers, the same ones in every run: 24 bits, integers between limits that are both included, and
+// numbers from -1 to 1.
+inline uint32_t randomBits() {
+  static uint32_t state = 1;
+  state = state * 1664525 + 1013904223;
+  return state >> 8;
+}
+inline int randomFrom(int least, int greatest) { return least + int(randomBits() % uint32_t(greatest - least + 1)); }
+inline double randomNumber() { return double(randomBits()) / (1 << 23) - 1; }
+
+// The address of an image's first pixel, as a pointer of whatever type an export takes.
+struct PixelPointer {
+  void* address;
+  template <class Element>
+  operator Element*() const {
+    return static_cast<Element*>(address);
+  }
+};
 
 struct Layout {
   int gap;       // bytes between rows
@@ -33,8 +55,7 @@ class Image {
     const int rowBytes = size.width * int(sizeof(Pixel));
     const size_t used = size_t(rowBytes + layout.gap) * (size.height - 1) + rowBytes + layout.slack;
     allocate((used + page - 1) & -page);
-    static uint32_t random = 1;
-    for (size_t i = 0; i < bytes; i++) start[i] = uint8_t((random = random * 1664525 + 1013904223) >> 24);
+    for (size_t i = 0; i < bytes; i++) start[i] = uint8_t(randomBits() >> 16);
     distance = layout.upwards ? -(rowBytes + layout.gap) : rowBytes + layout.gap;
     first = layout.atStart ? start + layout.slack : start + bytes - used;
     if (layout.upwards) first -= ptrdiff_t(distance) * (size.height - 1);
@@ -47,7 +68,8 @@ class Image {
   ~Image() { munmap(start - page, bytes + 2 * page); }
   Image& operator=(const Image&) = delete;
 
-  // As the exports take them: an element pointer, and the step in bytes.
+  // As the exports take them: a pointer, and the step in bytes.
+  PixelPointer data() const { return {first}; }
   template <class Element>
   Element* data() const {
     return reinterpret_cast<Element*>(first);
@@ -119,9 +141,10 @@ void forEachImage(const std::vector<int>& widths, const std::vector<int>& height
   for (int width : widths)
     for (int height : heights)
       for (const Layout& layout : layouts) {
-        SCOPED_TRACE(std::to_string(width) + " x " + std::to_string(height) + ", gap " + std::to_string(layout.gap) +
-                     ", slack " + std::to_string(layout.slack) + (layout.upwards ? ", upwards" : ""));
-        test(ImageSize{width, height}, layout);
+        const ImageSize size = {width, height};
+        SCOPED_TRACE(testing::Message() << size << ", gap " << layout.gap << ", slack " << layout.slack
+                                        << (layout.upwards ? ", upwards" : ""));
+        test(size, layout);
         if (testing::Test::HasFailure()) return;  // one image tells enough
       }
 }

@@ -1,5 +1,6 @@
 // The program of one processor class, or that of core/ with all of them.
 #include <gtest/gtest.h>
+#include <signal.h>
 #include <stdio.h>
 #include <unistd.h>
 
@@ -15,7 +16,21 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
+// Says where a test was when it touched memory that it may not touch, then leaves the signal to whoever had it before.
+static struct sigaction before;
+static void reportStrayAccess(int signal, siginfo_t* info, void*) {
+  const testing::TestInfo* const test = testing::UnitTest::GetInstance()->current_test_info();
+  ADD_FAILURE() << (test ? std::string(test->test_suite_name()) + "." + test->name() : "no test") << " touched address "
+                << info->si_addr;
+  fflush(stdout);
+  sigaction(signal, &before, nullptr);
+}
+
 int main(int argc, char** argv) {
   testing::InitGoogleTest(&argc, argv);
+  struct sigaction report = {};
+  report.sa_sigaction = reportStrayAccess;
+  report.sa_flags = SA_SIGINFO;
+  sigaction(SIGSEGV, &report, &before);
   return RUN_ALL_TESTS();
 }
