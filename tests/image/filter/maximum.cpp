@@ -144,12 +144,11 @@ TEST(FilterMax, ChecksInOrder) {
       {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, 2}, qimStsAnchorErr},
-      // No such work memory can be had.
-      {src, 2, dst, 2, {INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}, qimStsMemAllocErr},
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
   EXPECT_EQ(dst[0], 7);
+  refuseMemory([&] { return qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, {2, 2}, {0, 0}); });
 }
 
 }  // namespace qim::QIM_CLASS
