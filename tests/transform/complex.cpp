@@ -44,10 +44,10 @@ TEST(ComplexTransform, Lines) {
 }
 
 TEST(ComplexTransform, Columns) {
-  for (int n : {1, 2, 7, 16, 18, 32, 45, 53, 60, 107, 128, 289, 720, 2048})
+  for (int n : {1, 2, 7, 16, 18, 32, 45, 53, 60, 107, 128, 289, 720, 2048, 12420})
     for (int width : {1, 7, 8, 9, 20, 85}) {
-      if (n * width > 40000) continue;
-      SCOPED_TRACE(std::to_string(width) + " columns of " + std::to_string(n));
+      if (n * width > 100000) continue;
+      SCOPED_TRACE(testing::Message() << width << " columns of " << n);
       const Built<ComplexTransform> transform(n);
       const GuardedWork work(transform->columnsWorkFloats());
       using Columns = const Image<Complex32f>&;

@@ -53,8 +53,7 @@ static Image<Floats<channels>> cleared(Image<Floats<channels>> image, ImageSize 
 }
 
 static void expectConvolution(ImageSize size1, ImageSize size2, Layout layout) {
-  SCOPED_TRACE(std::to_string(size1.width) + " x " + std::to_string(size1.height) + " by " +
-               std::to_string(size2.width) + " x " + std::to_string(size2.height));
+  SCOPED_TRACE(testing::Message() << size1 << " by " << size2);
   const ImageSize size = {size1.width + size2.width - 1, size1.height + size2.height - 1};
   const auto src1 = wholeNumbers<1>(size1, layout), src2 = wholeNumbers<1>(size2, {7, false, 1, false});
   const Image<Floats<1>> dst(size, layout);
@@ -147,9 +146,12 @@ TEST(Convolution, ChecksPointersThenSizesThenSteps) {
   EXPECT_EQ(qimiConvFull_32f_C1R(nullptr, 0, {0, 0}, a, 0, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, nullptr, 8, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, nullptr, 12), qimStsNullPtrErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, {2, 0}, a, 8, two, dst, 12), qimStsSizeErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, {-1, 2}, dst, 12), qimStsSizeErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, -8, two, dst, 12), qimStsStepErr);
+  for (ImageSize size : {ImageSize{0, 2}, ImageSize{2, 0}, ImageSize{-1, 2}, ImageSize{2, -1}}) {
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, size, a, 8, two, dst, 12), qimStsSizeErr);
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, size, dst, 12), qimStsSizeErr);
+  }
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, two, a, 8, two, dst, 12), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, two, dst, 12), qimStsStepErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 0), qimStsStepErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 12), qimStsNoErr);
   EXPECT_EQ(std::vector<float>(dst, dst + 9), (std::vector<float>{1, 4, 4, 6, 20, 16, 9, 24, 16}));

@@ -20,8 +20,7 @@ TEST(Convolution, ByTransforms) {
                                 {{13, 90}, {200, 20}},  {{640, 40}, {31, 17}},  {{60, 700}, {13, 10}}};
   for (const auto& pair : pairs) {
     const ImageSize size1 = pair[0], size2 = pair[1];
-    SCOPED_TRACE(std::to_string(size1.width) + " x " + std::to_string(size1.height) + " by " +
-                 std::to_string(size2.width) + " x " + std::to_string(size2.height));
+    SCOPED_TRACE(testing::Message() << size1 << " by " << size2);
     const Image<float> src1 = randomImage(size1, {3, false, 1, false}), src2 = randomImage(size2, {0, false, 0, false});
     const ImageSize size = {size1.width + size2.width - 1, size1.height + size2.height - 1};
     const Image<float> dst(size, {5, false, 2, false});
@@ -39,6 +38,14 @@ TEST(Convolution, ByTransforms) {
               0);
     EXPECT_TRUE(near(dst, expected, 1e-6 * sqrt(double(size2.width * size2.height)) * 3));
   }
+}
+
+TEST(Convolution, MemoryMayBeRefused) {
+  const Image<float> image({40, 40}, {}), dst({79, 79}, {});
+  refuseMemory([&] {
+    return qimiConvFull_32f_C1R(image.data(), image.step(), {40, 40}, image.data(), image.step(), {40, 40}, dst.data(),
+                                dst.step());
+  });
 }
 
 }  // namespace qim::QIM_CLASS

@@ -57,9 +57,20 @@ TEST(Multiply, PackedSpectraClosingUpInPlace) {
 
 TEST(Multiply, ChecksPointersThenStepsThenSize) {
   float a[4] = {1, 2, 3, 4}, b[4] = {1, 2, 3, 4};
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 0, nullptr, 0, a, 0, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 8, b, 0, a, 8, {0, 0}), qimStsStepErr);
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 8, b, 8, a, 8, {2, 0}), qimStsSizeErr);
+  for (int i = 0; i < 3; i++) {
+    const auto expect = [&](int32_t step, ImageSize size, StatusCode status) {
+      const bool missing = status == qimStsNullPtrErr;
+      EXPECT_EQ(
+          qimiMulPackConj_32f_C1R(missing && i == 0 ? nullptr : a, i == 0 ? step : 8, missing && i == 1 ? nullptr : b,
+                                  i == 1 ? step : 8, missing && i == 2 ? nullptr : a, i == 2 ? step : 8, size),
+          status)
+          << "argument " << i;
+    };
+    expect(0, {0, 0}, qimStsNullPtrErr);
+    expect(0, {0, 0}, qimStsStepErr);
+    expect(8, {2, 0}, qimStsSizeErr);
+    expect(8, {0, 2}, qimStsSizeErr);
+  }
   EXPECT_EQ(mulPack_32f(nullptr, 0, b, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(mulPack_32f(a, 8, b, -8, {0, 0}), qimStsStepErr);
   EXPECT_EQ(mulPack_32f(a, 8, b, 8, {0, 2}), qimStsSizeErr);
