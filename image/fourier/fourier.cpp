@@ -1,10 +1,10 @@
-// Fourier transforms of images: of their rows, then of their columns, or for the inverse of a packed spectrum the other
-// way round. Small and narrow images pass as a whole.
+// Fourier transforms of images. All rows are transformed, then all columns; the inverse of a packed spectrum takes the
+// columns first. Small and narrow images are transformed as a whole.
 #include "transform/dft/dft.h"
 
 namespace qim::QIM_CLASS {
 
-// Line is the transform of a row: of complex numbers, or of real ones.
+// Line is ComplexTransform or RealTransform.
 template <class Line>
 class ImageTransform {
  public:
@@ -13,11 +13,11 @@ class ImageTransform {
   void choose(ImageSize itsSize) {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
-    // Up to which width and up to how many numbers that is faster: for complex images, and for real ones of an odd and
-    // of an even width.
-    constexpr int narrow[] = {31, 15, 96}, few[] = {2048, 1024, 128 * 128};
+    // An image is transformed as a whole where that was measured to be faster: up to a width, or up to a number of
+    // pixels. Both differ for complex images and for real ones of an odd and of an even width.
+    constexpr int mostWidth[] = {31, 15, 96}, mostPixels[] = {2048, 1024, 128 * 128};
     const int kind = !isReal ? 0 : width % 2 ? 1 : 2;
-    isWhole = (width <= narrow[kind] || height == 1 || size() <= few[kind]) && rows.choose(width, height);
+    isWhole = (width <= mostWidth[kind] || height == 1 || size() <= mostPixels[kind]) && rows.choose(width, height);
     if (isWhole) return;
     rows.choose(width);
     outer = rows;
@@ -61,7 +61,7 @@ class ImageTransform {
   int64_t imageFloats() const { return roundUp(floats * size(), 16); }
   int64_t outerFloats() const { return roundUp(imageSize.height, 16); }
 
-  // Without the gaps between its rows.
+  // Gaps between rows are copied away, and come back with the result.
   template <bool inverse>
   void transformWhole(const float* src, int64_t srcStep, float* dst, int64_t dstStep,
                       const Normalisation& normalisation, float* work) const {
@@ -82,7 +82,7 @@ class ImageTransform {
       for (int64_t y = 0; y < height; y++) copyFloats(rowAt(src, y, srcStep), rowAt(dst, y, dstStep), floats * width);
   }
 
-  // Real rows pass two at a time.
+  // Real rows are transformed two at a time, which halves the time of those of an odd width.
   template <bool inverse>
   void transformRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
                      float* work) const {
@@ -94,7 +94,8 @@ class ImageTransform {
         prefetchRow(rowAt(src, next, srcStep), width * floats * 4);
       const bool pair = together == 2 && y + 1 < height;
       if constexpr (isReal)
-        if (pair) rows.template two<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
+        if (pair)
+          rows.template linePair<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
       if (!pair) rows.template line<inverse>(from, to, work);
       normalisation.scale<inverse>(to, floats * width);
       if (pair) normalisation.scale<inverse>(rowAt(dst, y + 1, dstStep), width);
@@ -108,15 +109,16 @@ class ImageTransform {
       return Strips{reinterpret_cast<uint8_t*>(const_cast<float*>(x)), step, stripBytes};
     };
     if constexpr (isReal) {
-      transformEdge<inverse>(src, srcStep, dst, dstStep, work);
-      if (width % 2 == 0) transformEdge<inverse>(src + width - 1, srcStep, dst + width - 1, dstStep, work);
+      transformOuter<inverse>(src, srcStep, dst, dstStep, work);
+      if (width % 2 == 0) transformOuter<inverse>(src + width - 1, srcStep, dst + width - 1, dstStep, work);
       inner.columns<inverse>(strips(src + 1, srcStep), strips(dst + 1, dstStep), (width - 1) / 2, work);
     } else {
       outer.template columns<inverse>(strips(src, srcStep), strips(dst, dstStep), width, work);
     }
   }
+  // A column of real numbers.
   template <bool inverse>
-  void transformEdge(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
+  void transformOuter(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
     const int64_t height = imageSize.height;
     for (int64_t y = 0; y < height; y++) work[y] = load<float>(rowAt(src, y, srcStep));
     outer.template line<inverse>(work, work, work + outerFloats());
@@ -125,9 +127,10 @@ class ImageTransform {
 
   ImageSize imageSize;
   bool isWhole;
-  Line rows;   // or the whole image
-  Line outer;  // the columns; of packed spectra the first, and the last one of an even width, which are real
-  ComplexTransform inner;  // the other columns of packed spectra
+  Line rows;  // for each row, or for the whole image
+  // In packed spectra, the first column and the last one of an even width are real numbers, and all others are complex.
+  Line outer;              // for all columns of complex images, and for the real columns of packed spectra
+  ComplexTransform inner;  // for the complex columns of packed spectra
 };
 
 using RealFFT = Context<ImageTransform<RealTransform>, 26>;
@@ -138,7 +141,7 @@ template <class C, class Opaque>
 static StatusCode create(Opaque** context, ImageSize size, QimsFftScale flag, StatusCode tooLarge) {
   Normalisation normalisation;
   if (!normalisation.choose(flag, int64_t(size.width) * size.height)) return qimStsFftFlagErr;
-  // Beyond these, tables would take gigabytes.
+  // The tables of longer sides would take gigabytes.
   if (size.width >= 1 << 27 || size.height >= 1 << 25 || !isTaken<C>(size.width)) return tooLarge;
   return buildAllocated(reinterpret_cast<C**>(context), size, normalisation, 0);
 }
@@ -147,7 +150,7 @@ template <class C, bool inverse>
 static StatusCode transformImage(const void* src, int32_t srcStep, void* dst, int32_t dstStep, const void* opaque) {
   const C* const context = static_cast<const C*>(opaque);
   if (!context) return qimStsNullPtrErr;
-  if (context->id != C::tag) return qimStsContextMatchErr;
+  if (context->tag != C::itsTag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
   return runWithMemory(context->workBytes, [=](float* work) {

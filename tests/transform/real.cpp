@@ -45,11 +45,11 @@ TEST(RealTransform, LinesAndPairsOfLines) {
 
     Image<float> lineA = unwritten(a.line), lineB = unwritten(b.line);
     Image<float> spectrumA = unwritten(a.spectrum), spectrumB = unwritten(b.spectrum);
-    transform->two<false>(a.line.data<float>(), b.line.data<float>(), spectrumA.data<float>(), spectrumB.data<float>(),
+    transform->linePair<false>(a.line.data<float>(), b.line.data<float>(), spectrumA.data<float>(), spectrumB.data<float>(),
                           work);
     EXPECT_TRUE(near(spectrumA, a.spectrum, a.allowed));
     EXPECT_TRUE(near(spectrumB, b.spectrum, b.allowed));
-    transform->two<true>(a.spectrum.data<float>(), b.spectrum.data<float>(), lineA.data<float>(), lineB.data<float>(),
+    transform->linePair<true>(a.spectrum.data<float>(), b.spectrum.data<float>(), lineA.data<float>(), lineB.data<float>(),
                          work);
     expectBack(lineA, a);
     expectBack(lineB, b);

@@ -5,13 +5,13 @@
 namespace qim::QIM_CLASS {
 
 bool ComplexTransform::choose(int64_t n, int64_t rows) {
-  if (n == 1) n = rows, rows = 1;  // a column without gaps is a line
+  if (n == 1) n = rows, rows = 1;  // A column without gaps is a line.
   length = n;
   height = rows;
   const bool hasPasses = plan.choose(n, height);
   chirps = !hasPasses && height == 1;
   if (!chirps) return hasPasses && (height == 1 || down.choose(height, n));
-  int64_t m = roundUp(2 * n - 1, 16);  // for a convolution of n numbers with 2 * n - 1
+  int64_t m = roundUp(2 * n - 1, 16);  // room for the convolution of n numbers with 2 * n - 1
   while (!isProductOf<2, 3, 5, 7>(m)) m += 16;
   return plan.choose(m);
 }
@@ -28,7 +28,7 @@ void ComplexTransform::layOut(BlockLayout& layout) {
   filter = spectrum;
   if (layout.counts()) return;
   memset(spectrum, 0, size_t(m) * sizeof *spectrum);
-  for (int64_t k = 0, square = 0; k < length; k++) {  // k * k modulo 2 * length
+  for (int64_t k = 0, square = 0; k < length; k++) {  // square: k * k modulo 2 * length
     const double angle = M_PI * double(square) / double(length);
     const float re = float(cos(angle)), im = float(sin(angle));
     turn[k] = {re, -im};
@@ -39,7 +39,9 @@ void ComplexTransform::layOut(BlockLayout& layout) {
   plan.line<false>(line, line, work);
 }
 
-// The sum of x[n] exp(-2 pi i n k / N) is a convolution, since 2 n k = n^2 + k^2 - (k - n)^2.
+// A transform by way of longer ones, for lengths with a large prime factor. The sum of x[n] exp(-2 pi i n k / N) is a
+// convolution, since 2 n k = n^2 + k^2 - (k - n)^2: x[n] is multiplied by exp(-pi i n^2 / N), convolved with exp(pi i
+// n^2 / N), and the result multiplied by exp(-pi i k^2 / N).
 template <bool inverse>
 void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
   const int64_t m = plan.size();
@@ -53,6 +55,7 @@ void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
   multiplyComplex<inverse>(x, turns, reinterpret_cast<Complex32f*>(dst), length);
 }
 
+// Copies eight columns at a time to work memory, where each is a line.
 template <bool inverse>
 void ComplexTransform::columnsAsLines(Strips src, Strips dst, int64_t count, float* work) const {
   const int64_t lineFloats = this->lineFloats();

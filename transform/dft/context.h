@@ -1,14 +1,15 @@
-// A transform with its tag and its normalisation, in one block of memory with all its tables: what the functions share
-// that are named by length (dft.h) and by order (fft.h). Once built, a context is only read.
+// What callers hold of a transform: the transform itself with its tag and its normalisation, in one block of memory
+// with all its tables. Lines of any length (dft.h), lines of 2^order numbers (fft.h) and images share it. Once built, a
+// context is only read.
 #pragma once
 #include "signal/multiply.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
 
-// By which factor forward and inverse results are multiplied.
+// The factor of a transform's results.
 struct Normalisation {
-  bool scaled[2];
+  bool scaled[2];  // whether forward results are multiplied by it, and inverse ones
   float factor;
 
   // Flag 1: forward by 1 / n; 2: inverse by 1 / n; 4: both by 1 / sqrt(n); 8: neither. False for any other.
@@ -25,19 +26,19 @@ struct Normalisation {
   }
 };
 
-template <class T, int32_t itsTag>
+template <class T, int32_t tagOfKind>
 struct Context {
   using Transform = T;
-  static constexpr int32_t tag = itsTag;
+  static constexpr int32_t itsTag = tagOfKind;
   static constexpr int floats = T::floats;          // in a number
-  static constexpr int mostOrder = 30 - T::floats;  // 2^mostOrder is the longest power of two that is taken
+  static constexpr int mostOrder = 30 - T::floats;  // Lines of up to 2^mostOrder numbers are taken: 2 GiB.
 
-  int32_t id;      // the tag, or 0 in what is no context
-  bool allocated;  // by the function that built it, not by its caller
-  int32_t hint;    // kept for the caller; no choice depends on it
-  int64_t length;  // all numbers of an image
+  int32_t tag;     // itsTag, or 0 once the context is released
+  bool allocated;  // Whether the library allocated the block, or the caller did.
+  int32_t hint;    // kept, but without effect
+  int64_t length;  // of a line, or the number of all pixels of an image
   Normalisation normalisation;
-  int64_t workBytes;  // that a transform needs
+  int64_t workBytes;  // the size of a transform's work memory
   Transform transform;
 };
 using QimsFFTContext_C_32fc = Context<ComplexTransform, 4>;
@@ -45,13 +46,14 @@ using QimsFFTContext_R_32f = Context<RealTransform, 6>;
 using QimsDFTContext_C_32fc = Context<ComplexTransform, 13>;
 using QimsDFTContext_R_32f = Context<RealTransform, 15>;
 
-inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }  // for callers' unaligned memory
+// The size of callers' memory, in which the library looks for a 64-byte boundary.
+inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }
 
-// A context for lines of that length, or for images of that size, still without its tables.
+// A context without its tables. `size` is the length of a line, or the size of an image.
 template <class C, class Size>
 inline C prepare(Size size, const Normalisation& normalisation, int32_t hint, bool allocated) {
   C context;
-  context.id = C::tag;
+  context.tag = C::itsTag;
   context.allocated = allocated;
   context.hint = hint;
   context.normalisation = normalisation;
@@ -60,7 +62,7 @@ inline C prepare(Size size, const Normalisation& normalisation, int32_t hint, bo
   context.workBytes = context.transform.workFloats() * int64_t(sizeof(float));
   return context;
 }
-// The same with its tables behind it.
+// Puts a context in a block, with its tables behind it.
 template <class C>
 inline void layOut(C& context, BlockLayout& layout) {
   C* const place = layout.take<C>(1);
@@ -89,8 +91,8 @@ inline StatusCode buildAllocated(C** out, Size size, const Normalisation& normal
 template <class C>
 inline StatusCode release(C* context) {
   if (!context) return qimStsNullPtrErr;
-  if (context->id != C::tag) return qimStsContextMatchErr;
-  context->id = 0;
+  if (context->tag != C::itsTag) return qimStsContextMatchErr;
+  context->tag = 0;
   if (context->allocated) alignedFree(context);
   return qimStsNoErr;
 }
@@ -98,14 +100,14 @@ inline StatusCode release(C* context) {
 template <class C>
 inline StatusCode getBufferSize(const C* context, int32_t* size) {
   if (!size || !context) return qimStsNullPtrErr;
-  if (context->id != C::tag) return qimStsContextMatchErr;
+  if (context->tag != C::itsTag) return qimStsContextMatchErr;
   const int64_t bytes = bytesWithMargin(context->workBytes);
   if (bytes > INT32_MAX) return qimStsSizeErr;  // the transforms allocate such a buffer by themselves
   *size = int32_t(bytes);
   return qimStsNoErr;
 }
 
-// Calls run with work memory of that size. Where it is small it lies on the stack: the heap costs as much as a
+// Calls run(work) with `bytes` of work memory. Up to 16 KiB lie on the stack: asking the heap takes half as long as a
 // transform of 8 x 8 numbers.
 template <class Run>
 inline StatusCode runWithMemory(int64_t bytes, Run run) {
@@ -120,11 +122,12 @@ inline StatusCode runWithMemory(int64_t bytes, Run run) {
   return qimStsNoErr;
 }
 
-// The transform from src to dst, which may be the same. Without a buffer it finds its own.
+// Checks the arguments of a transform of a line, and runs it. dst may be src. `buffer` is the caller's work memory, or
+// null.
 template <bool inverse, class C>
 inline StatusCode run(const void* src, void* dst, const C* context, uint8_t* buffer) {
   if (!context) return qimStsNullPtrErr;
-  if (context->id != C::tag) return qimStsContextMatchErr;
+  if (context->tag != C::itsTag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
   const auto transform = [=](float* work) {
     float* const to = static_cast<float*>(dst);

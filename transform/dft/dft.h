@@ -1,12 +1,13 @@
-// Discrete Fourier transforms of any length, forward X[k] = sum of x[n] exp(-2 pi i n k / N), in place or not. Real
-// ones have their spectrum packed: its first real part, then whole numbers, and for an even N the real part of number N
-// / 2.
+// Discrete Fourier transforms of any length: forward X[k] = sum of x[n] exp(-2 pi i n k / N), in place or not. Spectra
+// of real numbers are packed: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real
+// part of number N / 2.
 #pragma once
 #include "transform/dft/context.h"
 
 namespace qim::QIM_CLASS {
 
-// Lengths from 2^26 on are taken only if their factors are small; even ones of real numbers always.
+// Whether the library transforms lines of this length. From 2^26 numbers on it does so only if their prime factors are
+// small, or for an even number of real ones.
 template <class C>
 inline bool isTaken(int32_t length) {
   if (length < 1 << 26 || (C::floats == 1 && length % 2 == 0)) return true;

@@ -39,7 +39,7 @@ constexpr Kernels ofRadix() {
   if constexpr (radix == 0) {
     k.first[0] = firstPassOfPrime<1, inverse>;
     k.first[1] = firstPassOfPrime<2, inverse>;
-    k.first[2] = firstPassOfPrime<numbers, inverse>;
+    k.first[2] = firstPassOfPrime<complexLanes, inverse>;
   } else {
     k.first[0] = oneColumn<radix, inverse>;
   }

@@ -5,9 +5,10 @@
 
 namespace qim::QIM_CLASS {
 
-// Numbers in falling order, up to the given one.
 template <class V>
-using Numbers = Vector<double, lanes<V> / 2>;
+using Numbers = Vector<double, lanes<V> / 2>;  // the same vector, with a complex number in each lane
+
+// A vector of complex numbers in falling order, of which `last` points to the first: it lies last in memory.
 template <class V>
 QIM_INLINE static inline V loadBackwards(const float* last) {
   return (V)reverse(load<Numbers<V>>(last + 2 - lanes<V>));
@@ -19,8 +20,9 @@ QIM_INLINE static inline void storeBackwards(float* last, V v) {
 
 void RealTransform::layOut(BlockLayout& layout) {
   complex.layOut(layout);
-  if (!isHalved()) return;
-  const int64_t count = width / 4, together = count < numbers ? 2 : numbers, pieces = (count + together - 1) / together;
+  if (!hasEvenWidth()) return;
+  const int64_t count = width / 4, together = count < complexLanes ? 2 : complexLanes,
+                pieces = (count + together - 1) / together;
   float* to = layout.take<float>(pieces * 4 * together);
   angles = to;
   if (layout.counts()) return;
@@ -37,9 +39,10 @@ QIM_INLINE static inline void copyFew(const float* src, float* dst, int64_t coun
   forEachPiece<2>(count, [=](int64_t i) QIM_INLINE { store(dst + 2 * i, load<F32x4>(src + 2 * i)); });
 }
 
-// As complex numbers. The inverse takes half of them, without their conjugates, and twice the real parts of the result.
+// Transforms real numbers as complex ones, and packs the result. The inverse unpacks only half of the spectrum, without
+// the conjugates that make up the other half: that halves the real parts of the result, and leaves imaginary ones.
 template <bool inverse>
-void RealTransform::small(const float* src, float* dst, float* work) const {
+void RealTransform::asComplex(const float* src, float* dst, float* work) const {
   float* const more = work + complexFloats();
   if constexpr (inverse) {
     memset(work, 0, size_t(size()) * 8);
@@ -74,13 +77,14 @@ void RealTransform::small(const float* src, float* dst, float* work) const {
   }
 }
 
-// As half as many complex numbers, of which number k of a row and number -k of row -y become those of the spectrum.
+// Transforms real numbers as half as many complex ones (see exchangePair). In an image, number k of row y belongs
+// together with number n - k of row height - y.
 template <bool inverse>
-void RealTransform::half(const float* src, float* dst, float* work) const {
+void RealTransform::evenWidth(const float* src, float* dst, float* work) const {
   const int64_t n = width / 2, last = width - 1;
   float* const more = work + complexFloats();
   const float* from = work;
-  float* to = dst - 1;  // where number k of a packed spectrum would begin with k = 0
+  float* to = dst - 1;  // Number k of a packed row begins at float 2 * k - 1.
   if constexpr (inverse) from = src - 1, to = work;
   else complex.line<false>(src, work, more);
   const auto exchangeRows = [=](auto zero) QIM_INLINE {
@@ -98,10 +102,10 @@ void RealTransform::half(const float* src, float* dst, float* work) const {
       });
     }
   };
-  if (n / 2 >= numbers) exchangeRows(F32{});
+  if (n / 2 >= complexLanes) exchangeRows(F32{});
   else exchangeRows(F32x4{});
-  // Numbers 0 and n of a row's spectrum stand upright in the first and the last column: of row 0 and of the middle row
-  // a real number, of all others a pair.
+  // Numbers 0 and n of all rows stand upright in the first and the last column. Those of row 0 and, for an even height,
+  // of the middle row are real; all others take two rows, and their conjugates none.
   for (int64_t y = 0; 2 * y <= height; y++) {
     float *const number = work + y * width, *const mirrored = work + (height - y) * width;
     const int64_t re = y ? (2 * y - 1) * width : 0, im = re + width;
@@ -130,10 +134,10 @@ void RealTransform::half(const float* src, float* dst, float* work) const {
   if constexpr (inverse) complex.line<true>(work, dst, more);
 }
 
-// One line is taken as real parts and the other as imaginary parts.
+// Transforms one line as the real parts and the other as the imaginary parts of complex numbers.
 template <bool inverse>
-void RealTransform::two(const float* a, const float* b, float* toA, float* toB, float* work) const {
-  if (isSmall() || isHalved()) {
+void RealTransform::linePair(const float* a, const float* b, float* toA, float* toB, float* work) const {
+  if (passesAsComplex() || hasEvenWidth()) {
     line<inverse>(a, toA, work);
     return line<inverse>(b, toB, work);
   }
@@ -141,7 +145,7 @@ void RealTransform::two(const float* a, const float* b, float* toA, float* toB, 
   if constexpr (inverse) {
     work[0] = load<float>(a);
     work[1] = load<float>(b);
-    forEachPiece<numbers>(width / 2, [&](int64_t i) QIM_INLINE {
+    forEachPiece<complexLanes>(width / 2, [&](int64_t i) QIM_INLINE {
       const int64_t k = 2 * (i + 1);
       const F32 x = load<F32>(a + k - 1), y = exchangeParts(load<F32>(b + k - 1));
       store(work + k, subAdd(x, y));
@@ -152,7 +156,7 @@ void RealTransform::two(const float* a, const float* b, float* toA, float* toB, 
   }
   interleave(a, b, work, width);
   complex.line<false>(work, work, more);
-  forEachPiece<numbers>(width / 2, [&](int64_t i) QIM_INLINE {
+  forEachPiece<complexLanes>(width / 2, [&](int64_t i) QIM_INLINE {
     const int64_t k = 2 * (i + 1);
     const F32 z = load<F32>(work + k), w = loadBackwards<F32>(work + 2 * width - k);
     store(toA + k - 1, subAdd(z, -w) * 0.5f);
@@ -162,11 +166,11 @@ void RealTransform::two(const float* a, const float* b, float* toA, float* toB, 
   store(toB, work[1]);
 }
 
-template void RealTransform::small<false>(const float*, float*, float*) const;
-template void RealTransform::small<true>(const float*, float*, float*) const;
-template void RealTransform::half<false>(const float*, float*, float*) const;
-template void RealTransform::half<true>(const float*, float*, float*) const;
-template void RealTransform::two<false>(const float*, const float*, float*, float*, float*) const;
-template void RealTransform::two<true>(const float*, const float*, float*, float*, float*) const;
+template void RealTransform::asComplex<false>(const float*, float*, float*) const;
+template void RealTransform::asComplex<true>(const float*, float*, float*) const;
+template void RealTransform::evenWidth<false>(const float*, float*, float*) const;
+template void RealTransform::evenWidth<true>(const float*, float*, float*) const;
+template void RealTransform::linePair<false>(const float*, const float*, float*, float*, float*) const;
+template void RealTransform::linePair<true>(const float*, const float*, float*, float*, float*) const;
 
 }  // namespace qim::QIM_CLASS

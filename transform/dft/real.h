@@ -1,5 +1,6 @@
 // The discrete Fourier transform of real numbers, of any length N, and its inverse. The spectrum is packed into N
-// floats: the real part of its first number, then whole numbers, and for an even N the real part of number N / 2.
+// floats: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real part of number N
+// / 2. Those of images are packed as include/uQIM.h describes.
 #pragma once
 #include "signal/run.h"
 #include "transform/dft/complex.h"
@@ -10,53 +11,52 @@ class RealTransform {
  public:
   static constexpr int floats = 1;  // in a number
 
-  // For lines of n numbers, or for whole images that are n wide, without gaps between their rows. False where a side of
-  // such an image has too large a prime factor.
+  // See ComplexTransform.
   bool choose(int64_t n, int64_t rows = 1) {
-    width = n == 1 ? rows : n;  // a column without gaps is a line
+    width = n == 1 ? rows : n;  // A column without gaps is a line.
     height = n == 1 ? 1 : rows;
-    return complex.choose(isHalved() ? width / 2 : width, height);
+    return complex.choose(hasEvenWidth() ? width / 2 : width, height);
   }
   void layOut(BlockLayout& layout);
   int64_t size() const { return width * height; }
   int64_t workFloats() const { return complexFloats() + complex.workFloats(); }
 
-  // From real numbers to their packed spectrum, or back. dst may be src.
+  // Transforms real numbers to their packed spectrum, or back: a line, or a whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (isHalved()) half<inverse>(src, dst, work);
-    else if (isSmall()) small<inverse>(src, dst, work);
-    else two<inverse>(src, src, dst, dst, work);
+    if (hasEvenWidth()) evenWidth<inverse>(src, dst, work);
+    else if (passesAsComplex()) asComplex<inverse>(src, dst, work);
+    else linePair<inverse>(src, src, dst, dst, work);
   }
 
-  // Two lines; those of an odd length take the time of one.
+  // Transforms lines a and b. Two lines of an odd length take the time of one.
   template <bool inverse>
-  void two(const float* a, const float* b, float* toA, float* toB, float* work) const;
+  void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
  private:
-  bool isHalved() const { return width % 2 == 0 && width >= 8; }
-  bool isSmall() const { return !isHalved() && (height > 1 || width < 16); }
-  int64_t complexFloats() const { return roundUp(isHalved() ? size() : 2 * size(), 16); }
+  bool hasEvenWidth() const { return width % 2 == 0 && width >= 8; }  // Narrower ones fill no vector.
+  bool passesAsComplex() const { return !hasEvenWidth() && (height > 1 || width < 16); }
+  int64_t complexFloats() const { return roundUp(hasEvenWidth() ? size() : 2 * size(), 16); }
 
   template <bool inverse>
-  void small(const float* src, float* dst, float* work) const;
+  void asComplex(const float* src, float* dst, float* work) const;
   template <bool inverse>
-  void half(const float* src, float* dst, float* work) const;
+  void evenWidth(const float* src, float* dst, float* work) const;
 
-  int64_t width, height;     // a height of 1 for lines
-  ComplexTransform complex;  // of half the width for longer lines where that is even
-  const float* angles;       // i exp(2 pi i k / N), as passes keep them
+  int64_t width, height;     // Lines have a height of 1.
+  ComplexTransform complex;  // of half the width, if hasEvenWidth()
+  const float* angles;       // for exchangePair, if hasEvenWidth()
 };
 
-// Copies a short row.
+// For rows too short for copyRun to pay.
 inline void copyFloats(const float* src, float* dst, int64_t count) {
   constexpr int n = lanes<F32>;
   if (count < n) copyShort(reinterpret_cast<const uint8_t*>(src), reinterpret_cast<uint8_t*>(dst), 4 * count);
   else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
 }
 
-// Two vectors as the real and the imaginary parts of one, and back. Either may be missing: the imaginary parts are
-// zeros then, or get lost.
+// Puts real and imaginary parts together to complex numbers, and takes them apart again. Without `im`, the imaginary
+// parts are zeros, or aren't stored.
 inline void interleave(const float* re, const float* im, float* to, int64_t length) {
   constexpr int64_t n = lanes<F32>;
   for (; length > 0; length -= n, re += n, to += 2 * n) {
