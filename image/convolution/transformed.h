@@ -1,5 +1,6 @@
-// Convolution by Fourier transforms. The kernel is real: so two tiles of the source pass at once, one as the real and
-// one as the imaginary part of complex numbers, and come out apart.
+// Convolution by Fourier transforms. The source is cut into tiles: the transform of each is multiplied by that of the
+// kernel and transformed back. Two tiles go together, one as the real and one as the imaginary part of complex numbers,
+// and since the kernel is real, they come out the same way.
 #pragma once
 #include "image/convolution/direct.h"
 #include "signal/multiply.h"
@@ -11,11 +12,11 @@ namespace qim::QIM_CLASS {
 // of 1.
 struct Side {
   int64_t length;
-  float tiles;  // along the source
-  float log;    // of the length, to the base 2
+  float tiles;  // the number of tiles along the source
+  float log;    // logarithm of the length to the base 2
 
-  // All multiples of unit that may be sides, from the kernel's length on, up to the first that takes the whole source.
-  // Returns their count.
+  // Lists the multiples of `unit` that may be sides, from the kernel's length to the first that takes the whole source,
+  // and returns how many there are.
   static constexpr int most = 256;
   static int list(int64_t source, int64_t kernel, int64_t unit, Side (&sides)[most]) {
     int count = 0;
@@ -33,8 +34,9 @@ struct TransformSize {
   int64_t width, height;
 };
 
-// The size that takes the least time, by operations and by calls: of rows, and of strips of columns. Each transform
-// takes two tiles, one below the other, and half of one more is for the kernel.
+// The size of transforms that takes the least time. One transform there and back is for two tiles, one below the other.
+// It costs some operations for each number, and 60 more for each call: one for a row, and one for a strip of columns.
+// The kernel is transformed once and not back, which makes half a transform more.
 inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
   Side widths[Side::most], heights[Side::most];
   const int across = Side::list(source.width, kernel.width, 8, widths);
@@ -62,18 +64,19 @@ class Convolver {
     rows.choose(width);
     if (height != width) columns.choose(height);
   }
-  // Takes the tables' and the work memory's places in a block, or only counts their bytes.
+  // Puts tables and work memory in a block (see BlockLayout).
   void layOut(BlockLayout& layout);
   // Writes the full convolution.
   void convolve(uint8_t* dst, int64_t dstStep);
 
  private:
-  // Two tiles, one below the other, of which the second may have fewer rows or none.
+  // Two tiles, one below the other.
   struct Tiles {
-    int64_t x, y, width, first, second;
+    int64_t x, y, width;
+    int64_t first, second;  // the number of rows of each; the second may have fewer, or none
   };
 
-  // Eight columns in the plane, or by themselves.
+  // Strip number i of the plane, and a strip that lies by itself.
   Strips inPlane(int64_t i) const { return {plane + i * stripBytes, planeStep, 0}; }
   static Strips alone(Complex32f* strip) { return {reinterpret_cast<uint8_t*>(strip), stripBytes, 0}; }
 
@@ -86,17 +89,19 @@ class Convolver {
   int64_t width, height;  // of the transforms
   ComplexTransform rows, columns;
   int64_t planeStep;
-  uint8_t* plane;        // rows of numbers
-  Complex32f* spectrum;  // the kernel's, by strips of eight columns
-  Complex32f* strip;
-  float *line, *work;
+  uint8_t* plane;        // the complex numbers that are transformed, row by row
+  Complex32f* spectrum;  // the transform of the kernel, strip by strip
+  Complex32f* strip;     // a strip of the plane while it is multiplied
+  float* line;           // a row of two tiles, before or after its transform
+  float* work;
 };
 
 inline void Convolver::layOut(BlockLayout& layout) {
   rows.layOut(layout);
   if (height == width) columns = rows;
   else columns.layOut(layout);
-  planeStep = width * 8 + stripBytes;  // a strip more: rows share no sets of the cache
+  planeStep =
+      width * 8 + stripBytes;  // A strip more than needed: else the rows of a strip push each other out of the cache.
   plane = layout.take<uint8_t>(height * planeStep);
   spectrum = layout.take<Complex32f>(height * width);
   strip = layout.take<Complex32f>(height * stripColumns);
@@ -104,7 +109,7 @@ inline void Convolver::layOut(BlockLayout& layout) {
   work = layout.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
 }
 
-// Fills the plane with the transforms of two rows at a time, and with zeros below.
+// Fills the plane with the transforms of the tiles' rows, and with zeros below them.
 inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   const float* const src = reinterpret_cast<const float*>(image.first) + tiles.x;
   const auto row = [&](int64_t y) { return rowAt(src, tiles.y + y, image.step); };
@@ -122,7 +127,7 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   }
 }
 
-// The kernel's spectrum, divided by what the transforms multiply with.
+// Transforms the kernel, and divides it by width * height, by which a transform there and back multiplies.
 inline void Convolver::transformKernel() {
   transformRows(kernel, {0, 0, kernel.width, kernel.height, 0});
   for (int64_t i = 0; i < width / stripColumns; i++)
@@ -133,7 +138,7 @@ inline void Convolver::transformKernel() {
   for (int64_t i = 0; i < count; i++) x[i] = {x[i].re * factor, x[i].im * factor};
 }
 
-// Down the columns, times the kernel's spectrum, and back, while a strip of columns stays in the cache.
+// Transforms each strip of columns, multiplies it by the kernel's and transforms it back, while it stays in the cache.
 inline void Convolver::multiplyColumns() {
   Complex32f* const row = reinterpret_cast<Complex32f*>(plane);
   if (height == 1) return multiplyComplex(row, spectrum, row, width);
@@ -144,7 +149,8 @@ inline void Convolver::multiplyColumns() {
   }
 }
 
-// Takes numbers apart and stores the parts, or adds them to what stands there. The second place may be missing.
+// Stores the real and the imaginary parts of complex numbers, or adds them to what `re` and `im` hold. Without `im`,
+// the imaginary parts aren't needed.
 inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe, bool addingIm) {
   constexpr int64_t n = lanes<F32>;
   for (; count > 0; count -= n, from += 2 * n, re += n) {
@@ -159,7 +165,8 @@ inline void putParts(const float* from, float* re, float* im, int64_t count, boo
   }
 }
 
-// Tiles overlap in the destination. What an earlier one has written is added to, and the rest is stored.
+// Transforms the plane's rows back to the destination, where the results of tiles overlap. Where an earlier tile has
+// written, this one is added; everywhere else it is stored.
 inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
   const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;

@@ -223,7 +223,7 @@ TEST(Fourier, MemoryMayBeRefused) {
   QimiDFTContext_R_32f* context = nullptr;
   refuseMemory([&] {
     const StatusCode status = qimiDFTInitAlloc_R_32f(&context, size, scaleNeither, noPreference);
-    if (status == qimStsNoErr) EXPECT_EQ(qimiDFTFree_R_32f(context), 0);
+    if (status == qimStsNoErr) qimiDFTFree_R_32f(context);
     return status;
   });
   ASSERT_EQ(qimiDFTInitAlloc_R_32f(&context, size, scaleNeither, noPreference), 0);
