@@ -74,12 +74,12 @@ class ImageTransform {
     if (makesGaps) copyRows(work, step, dst, dstStep);
   }
   void copyRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep) const {
-    using Number = std::conditional_t<isReal, float, double>;
-    const int64_t width = imageSize.width, height = imageSize.height;
-    if (width == 1)
-      for (int64_t y = 0; y < height; y++) store(rowAt(dst, y, dstStep), load<Number>(rowAt(src, y, srcStep)));
-    else
-      for (int64_t y = 0; y < height; y++) copyFloats(rowAt(src, y, srcStep), rowAt(dst, y, dstStep), floats * width);
+    constexpr int n = lanes<F32>;
+    const int64_t count = floats * imageSize.width;
+    for (int64_t y = 0; y < imageSize.height; y++, src = rowAt(src, 1, srcStep), dst = rowAt(dst, 1, dstStep))
+      if (count == floats) store(dst, load<std::conditional_t<isReal, float, double>>(src));
+      else if (count < n) copyShort(reinterpret_cast<const uint8_t*>(src), reinterpret_cast<uint8_t*>(dst), 4 * count);
+      else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
   }
 
   // Real rows are transformed two at a time, which halves the time of those of an odd width.

@@ -40,6 +40,21 @@ struct Context {
   Normalisation normalisation;
   int64_t workBytes;  // the size of a transform's work memory
   Transform transform;
+
+  // Still without tables. `size` is the length of a line, or the size of an image.
+  template <class Size>
+  Context(Size size, const Normalisation& normalisation, int32_t hint, bool allocated)
+      : tag(itsTag), allocated(allocated), hint(hint), normalisation(normalisation) {
+    transform.choose(size);
+    length = transform.size();
+    workBytes = transform.workFloats() * int64_t(sizeof(float));
+  }
+  // Puts the context in a block, with its tables behind it.
+  void layOut(BlockLayout& layout) {
+    Context* const place = layout.take<Context>(1);
+    transform.layOut(layout);
+    if (place) *place = *this;
+  }
 };
 using QimsFFTContext_C_32fc = Context<ComplexTransform, 4>;
 using QimsFFTContext_R_32f = Context<RealTransform, 6>;
@@ -49,40 +64,19 @@ using QimsDFTContext_R_32f = Context<RealTransform, 15>;
 // The size of callers' memory, in which the library looks for a 64-byte boundary.
 inline int64_t bytesWithMargin(int64_t bytes) { return bytes ? bytes + 64 : 0; }
 
-// A context without its tables. `size` is the length of a line, or the size of an image.
-template <class C, class Size>
-inline C prepare(Size size, const Normalisation& normalisation, int32_t hint, bool allocated) {
-  C context;
-  context.tag = C::itsTag;
-  context.allocated = allocated;
-  context.hint = hint;
-  context.normalisation = normalisation;
-  context.transform.choose(size);
-  context.length = context.transform.size();
-  context.workBytes = context.transform.workFloats() * int64_t(sizeof(float));
-  return context;
-}
-// Puts a context in a block, with its tables behind it.
-template <class C>
-inline void layOut(C& context, BlockLayout& layout) {
-  C* const place = layout.take<C>(1);
-  context.transform.layOut(layout);
-  if (place) *place = context;
-}
-
 // Builds a context at start, a 64-byte boundary in the caller's memory. Without a start it only counts the bytes.
 template <class C>
 inline int64_t build(void* start, int64_t length, const Normalisation& normalisation, int32_t hint, bool allocated) {
-  C context = prepare<C>(length, normalisation, hint, allocated);
+  C context(length, normalisation, hint, allocated);
   BlockLayout layout(start);
-  layOut(context, layout);
+  context.layOut(layout);
   return layout.bytes();
 }
 
 template <class C, class Size>
 inline StatusCode buildAllocated(C** out, Size size, const Normalisation& normalisation, int32_t hint) {
-  C context = prepare<C>(size, normalisation, hint, true);
-  void* const block = allocateLaidOut([&](BlockLayout& layout) { layOut(context, layout); });
+  C context(size, normalisation, hint, true);
+  void* const block = allocateLaidOut([&](BlockLayout& layout) { context.layOut(layout); });
   if (!block) return qimStsMemAllocErr;
   *out = static_cast<C*>(block);
   return qimStsNoErr;

@@ -2,7 +2,6 @@
 // floats: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real part of number N
 // / 2. Those of images are packed as include/uQIM.h describes.
 #pragma once
-#include "signal/run.h"
 #include "transform/dft/complex.h"
 
 namespace qim::QIM_CLASS {
@@ -47,13 +46,6 @@ class RealTransform {
   ComplexTransform complex;  // of half the width, if hasEvenWidth()
   const float* angles;       // for exchangePair, if hasEvenWidth()
 };
-
-// For rows too short for copyRun to pay.
-inline void copyFloats(const float* src, float* dst, int64_t count) {
-  constexpr int n = lanes<F32>;
-  if (count < n) copyShort(reinterpret_cast<const uint8_t*>(src), reinterpret_cast<uint8_t*>(dst), 4 * count);
-  else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
-}
 
 // Puts real and imaginary parts together to complex numbers, and takes them apart again. Without `im`, the imaginary
 // parts are zeros, or aren't stored.
