@@ -73,7 +73,8 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
         expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
         if (HasFailure()) return;
       }
-  const ImageSize pairs[][2] = {{{100, 70}, {5, 5}},    {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
+  // The first pair leaves a row and a column less than whole blocks inside the source.
+  const ImageSize pairs[][2] = {{{99, 68}, {5, 5}},     {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
                                 {{1480, 1}, {1480, 1}}, {{40, 1}, {1, 60}},  {{200, 150}, {1, 120}},
                                 {{200, 3}, {120, 1}},   {{27, 27}, {27, 27}}};
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
