@@ -35,9 +35,9 @@ TEST(ComplexTransform, Lines) {
     using Row = const Image<Complex32f>&;
     for (const Layout& layout : {Layout{0, false, 0, false}, Layout{0, false, 4, true}}) {
       expectTransform({n, 1}, layout, true, -1,
-                      [&](Row src, Row dst) { transform->line<false>(src.data<float>(), dst.data<float>(), work); });
+                      [&](Row src, Row dst) { transform->line<false>(src.data(), dst.data(), work); });
       expectTransform({n, 1}, layout, true, 1,
-                      [&](Row src, Row dst) { transform->line<true>(src.data<float>(), dst.data<float>(), work); });
+                      [&](Row src, Row dst) { transform->line<true>(src.data(), dst.data(), work); });
     }
     if (HasFailure()) return;
   }

@@ -59,9 +59,9 @@ static void expectConvolution(ImageSize size1, ImageSize size2, Layout layout) {
   const Image<Floats<1>> dst(size, layout);
   auto expected = cleared<1>(dst, size);
   addConvolution<1>(src1, size1, src2, size2, expected, {0, 0, size.width, size.height});
-  EXPECT_EQ(qimiConvFull_32f_C1R(src1.data<float>(), src1.step(), size1, src2.data<float>(), src2.step(), size2,
-                                 dst.data<float>(), dst.step()),
-            0);
+  EXPECT_EQ(
+      qimiConvFull_32f_C1R(src1.data(), src1.step(), size1, src2.data(), src2.step(), size2, dst.data(), dst.step()),
+      0);
   EXPECT_TRUE(same(dst, expected));
 }
 
@@ -96,15 +96,15 @@ static void expectColumns(Gather gather, Scatter scatter) {
           const auto window = wholeNumbers<channels>(large, layout), within = wholeNumbers<channels>(small, layout);
           auto expected = first ? cleared<channels>(within, small) : within;
           addConvolution<channels>(window, large, kernel, kernelSize, expected, {columns - 1, rows - 1, width, 4});
-          gather(window.template data<float>(), window.step() / n, within.template data<float>(), within.step() / n,
-                 small, lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
+          gather(window.data(), window.step() / n, within.data(), within.step() / n, small,
+                 lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
           EXPECT_TRUE(same(within, expected));
 
           const auto src = wholeNumbers<channels>(small, layout), all = wholeNumbers<channels>(large, layout);
           auto expectedAll = first ? cleared<channels>(all, {large.width, rows}) : all;
           addConvolution<channels>(src, small, kernel, kernelSize, expectedAll, {0, 0, large.width, large.height});
-          scatter(src.template data<float>(), src.step() / n, small, kernel.template data<float>(), kernelStep,
-                  ImageSize{0, rows}, all.template data<float>(), all.step() / n, first);
+          scatter(src.data(), src.step() / n, small, kernel.data(), kernelStep, ImageSize{0, rows}, all.data(),
+                  all.step() / n, first);
           EXPECT_TRUE(same(all, expectedAll));
         }
 }
@@ -128,9 +128,7 @@ static void expectRows(Convolve convolve) {
       auto expected = dst;
       if (width >= 4 && kernelWidth > 0)
         addConvolution<channels>(src, size, kernel, kernelSize, expected, {0, 0, dstSize.width, 1});
-      EXPECT_EQ(convolve(src.template data<float>(), width, kernel.template data<float>(), kernelWidth,
-                         dst.template data<float>()),
-                width >= 4 || kernelWidth == 0);
+      EXPECT_EQ(convolve(src.data(), width, kernel.data(), kernelWidth, dst.data()), width >= 4 || kernelWidth == 0);
       EXPECT_TRUE(same(dst, expected));
     }
 }

@@ -33,9 +33,9 @@ TEST(Convolution, ByTransforms) {
             sums[size_t((y + v) * size.width + x + u)] += double(src1.get(x, y)) * src2.get(u, v);
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, float(sums[size_t(y * size.width + x)]));
-    EXPECT_EQ(qimiConvFull_32f_C1R(src1.data<float>(), src1.step(), size1, src2.data<float>(), src2.step(), size2,
-                                   dst.data<float>(), dst.step()),
-              0);
+    EXPECT_EQ(
+        qimiConvFull_32f_C1R(src1.data(), src1.step(), size1, src2.data(), src2.step(), size2, dst.data(), dst.step()),
+        0);
     EXPECT_TRUE(near(dst, expected, 1e-6 * sqrt(double(size2.width * size2.height)) * 3));
   }
 }
