@@ -14,6 +14,9 @@ inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
 // Positive when b points clockwise from a, with y running downwards.
 inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 
+// An edge that passes a pixel's centre at this distance or less runs through it: the distance is rounding.
+constexpr double onCentre = 1e-13;
+
 // The map from (x, y) to (a00 x + a01 y + a02, a10 x + a11 y + a12).
 struct AffineCoeffs {
   double a00, a01, a02, a10, a11, a12;
@@ -23,20 +26,21 @@ struct AffineCoeffs {
   }
   bool finite() const { return isfinite(a00 + a01 + a02) && isfinite(a10 + a11 + a12); }
 
-  // Whether the map flattens the plane, or nearly.
+  // Whether the map presses the plane into a line, or nearly.
   bool singular() const {
     constexpr double none = 1e-200, small = 1e-10;
-    const double down = a00 * a11, up = a01 * a10;
-    return fabs(down) > none ? fabs((down - up) / down) <= small : fabs(up) <= small;
+    const double main = a00 * a11, other = a01 * a10;  // the determinant is their difference
+    return fabs(main) > none ? fabs((main - other) / main) <= small : fabs(other) <= small;
   }
   AffineCoeffs inverse() const {
-    const double size = a00 * a11 - a01 * a10;
-    const double b00 = a11 / size, b01 = -a01 / size, b10 = -a10 / size, b11 = a00 / size;
+    const double determinant = a00 * a11 - a01 * a10;
+    const double b00 = a11 / determinant, b01 = -a01 / determinant;
+    const double b10 = -a10 / determinant, b11 = a00 / determinant;
     return {b00, b01, -(b00 * a02 + b01 * a12), b10, b11, -(b10 * a02 + b11 * a12)};
   }
 };
 
-// An inclusive rectangle of pixels.
+// A rectangle of pixels. Its maxima belong to it.
 struct PixelBounds {
   int64_t xMin, yMin, xMax, yMax;
 };
@@ -44,13 +48,14 @@ inline PixelBounds boundsOf(const ImageRect& region) {
   return {region.x, region.y, int64_t(region.x) + region.width - 1, int64_t(region.y) + region.height - 1};
 }
 
-// Four corners, one after the other around it.
+// Its corners follow each other around it, clockwise or the other way.
 struct Quadrangle {
   Point vertex[4];
 
+  // Positive where the outline turns clockwise at a corner, 0 where it goes straight on.
   double turnAt(int k) const { return cross(vertex[k] - vertex[(k + 3) % 4], vertex[(k + 1) % 4] - vertex[k]); }
   bool clockwise() const { return turnAt(1) > 0; }
-  bool convex() const {  // and no corner is straight
+  bool convex() const {  // false where it goes straight on, too
     const bool first = clockwise();
     for (int k = 0; k < 4; k++)
       if (!(first ? turnAt(k) > 0 : turnAt(k) < 0)) return false;
@@ -76,14 +81,15 @@ inline Quadrangle map(const AffineCoeffs& coeffs, const Quadrangle& q) {
   return {{coeffs(q.vertex[0]), coeffs(q.vertex[1]), coeffs(q.vertex[2]), coeffs(q.vertex[3])}};
 }
 
-// The map that takes the first three corners of one quadrangle to those of another.
+// The map that takes the first three corners of the source to those of the target, and so its first two sides, u and
+// v, to the target's, s and t.
 inline AffineCoeffs affineCoeffsFromQuads(const Quadrangle& target, const Quadrangle& source) {
   const Point from = source.vertex[2], to = target.vertex[2];
   const Point u = source.vertex[1] - source.vertex[0], v = from - source.vertex[1];
   const Point s = target.vertex[1] - target.vertex[0], t = to - target.vertex[1];
-  const double size = cross(u, v);
-  const double a00 = (v.y * s.x - u.y * t.x) / size, a01 = (u.x * t.x - v.x * s.x) / size;
-  const double a10 = (v.y * s.y - u.y * t.y) / size, a11 = (u.x * t.y - v.x * s.y) / size;
+  const double area = cross(u, v);
+  const double a00 = (v.y * s.x - u.y * t.x) / area, a01 = (u.x * t.x - v.x * s.x) / area;
+  const double a10 = (v.y * s.y - u.y * t.y) / area, a11 = (u.x * t.y - v.x * s.y) / area;
   return {a00, a01, to.x - a00 * from.x - a01 * from.y, a10, a11, to.y - a10 * from.x - a11 * from.y};
 }
 

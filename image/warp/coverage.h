@@ -4,13 +4,15 @@
 
 namespace qim::QIM_CLASS {
 
-// What is left of a quadrangle: two rectangles cut off at most eight corners and add as many.
+// What rectangles leave of a quadrangle. Each side of a rectangle adds at most one corner: after two of them, there are
+// no more than 4 + 8.
 struct Polygon {
-  int count;
+  int count;  // of its corners
   Point vertex[12];
 };
 
-// Keeps what lies beyond a column or row, which counts as inside: above it when side is 1, below when it is -1.
+// What lies on one side of a line, or on the line: on that of greater coordinates when side is 1, of lesser ones when
+// it is -1. The line is a column (across is x, along is y) or a row (across is y, along is x).
 template <double Point::*across, double Point::*along>
 inline Polygon clipAt(const Polygon& polygon, double line, int side) {
   Polygon kept = {};
@@ -34,7 +36,8 @@ inline Polygon clip(const Polygon& polygon, const PixelBounds& r) {
 }
 inline Polygon polygonOf(const Quadrangle& q) { return {4, {q.vertex[0], q.vertex[1], q.vertex[2], q.vertex[3]}}; }
 
-// The rows and columns of pixels that a polygon reaches: none when the last is less than the first.
+// The rows and columns whose pixels' centres can lie in a polygon. There are none where a maximum is less than its
+// minimum.
 inline PixelBounds pixelsAcross(const Polygon& polygon) {
   if (!polygon.count) return {0, 0, -1, -1};
   Point least = polygon.vertex[0], greatest = least;
@@ -46,17 +49,19 @@ inline PixelBounds pixelsAcross(const Polygon& polygon) {
   return {int64_t(ceil(least.x)), int64_t(ceil(least.y)), int64_t(floor(greatest.x)), int64_t(floor(greatest.y))};
 }
 
-// The first and the last of the pixels side by side; none when the last is less.
+// Pixels side by side, from the first to the last, both included. There are none where the last is less than the first.
 struct Span {
   int64_t first, last;
 };
 
-// The pixels of a region within one or two quadrangles, row by row.
+// The pixels of a region that lie in one quadrangle or in both of two. They are asked for row by row; that a row lies
+// in the region is up to the caller.
 class Coverage {
  public:
   explicit Coverage(const PixelBounds& region) : xMin(double(region.xMin)), xMax(double(region.xMax)) {}
 
-  // Leaves out what isn't in the quadrangle. Edges that go up are on the left when its corners run clockwise.
+  // Leaves out the pixels that don't lie in a quadrangle. Where its corners run clockwise, edges that lead upwards are
+  // its left ones.
   void keep(const Quadrangle& q, bool clockwise) {
     double least = q.vertex[0].x, greatest = least;
     for (int k = 0; k < 4; k++) {
@@ -65,30 +70,29 @@ class Coverage {
       greatest = max(greatest, from.x);
       if (way.y == 0) continue;
       const Edge edge = {from, way.x / way.y};
-      if ((way.y < 0) == clockwise) left[lefts++] = edge;
-      else right[rights++] = edge;
+      if ((way.y < 0) == clockwise) left[leftCount++] = edge;
+      else right[rightCount++] = edge;
     }
-    xMin = max(least - tolerance, xMin);  // all that limits a quadrangle without height
-    xMax = min(greatest + tolerance, xMax);
+    xMin = max(least - onCentre, xMin);  // nothing else limits a quadrangle without height: it has level edges only
+    xMax = min(greatest + onCentre, xMax);
   }
 
   Span row(int64_t y) const {
     double first = xMin, last = xMax;
-    for (int i = 0; i < lefts; i++) first = max(left[i].at(double(y)) - tolerance, first);
-    for (int i = 0; i < rights; i++) last = min(right[i].at(double(y)) + tolerance, last);
+    for (int i = 0; i < leftCount; i++) first = max(left[i].at(double(y)) - onCentre, first);
+    for (int i = 0; i < rightCount; i++) last = min(right[i].at(double(y)) + onCentre, last);
     if (!(first <= last)) return {0, -1};
     return {int64_t(ceil(first)), int64_t(floor(last))};
   }
 
  private:
-  static constexpr double tolerance = 1e-13;  // a crossing that rounding moved past a pixel's centre keeps the pixel
   struct Edge {
     Point from;
-    double slope;
+    double slope;  // columns for each row
     double at(double y) const { return mulAdd(y - from.y, slope, from.x); }
   };
   double xMin, xMax;
-  int lefts = 0, rights = 0;
+  int leftCount = 0, rightCount = 0;
   Edge left[8], right[8];
 };
 

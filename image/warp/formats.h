@@ -1,4 +1,4 @@
-// What can be done with the pixels of each type and layout.
+// The kernels for each format, which is a type and a layout of pixels.
 #pragma once
 #include "image/warp/groups.h"
 #include "image/warp/right_angles.h"
@@ -9,6 +9,7 @@ namespace qim::QIM_CLASS {
 // Fills the covered pixels of a tile.
 using WarpAffineKernel = void (*)(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile);
 
+// Formats that exports pass are done in groups of pixels, all others pixel by pixel.
 template <class T, PixelLayout layout, WarpInterpolation how>
 void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
   if constexpr ((layout == C1 && sizeof(T) == 1) || (std::is_same_v<T, float> && (layout == C1 || layout == C3)))
@@ -21,7 +22,7 @@ void warpTile(const WarpSource& src, const AffineCoeffs& toSource, const WarpTil
 }
 
 struct PixelFormat {
-  int planes, pixelBytes, channels;  // as in PixelOf
+  int planes, pixelBytes, channels;  // see PixelOf
   WarpAffineKernel warp[4];          // by WarpInterpolation
   TurnSamples transpose, reverse;
   BlendSamples blend;
@@ -38,8 +39,8 @@ constexpr PixelFormat formatOf = {
     blendSamples<T>,
 };
 
-// All of them. A channel code is 8 times the type, and the layout. The exports name their formats themselves, so that
-// the library holds no others.
+// All formats by their code: 8 times the type (8u, 32f, 16u, 64f), plus the layout. The exports name their formats
+// directly instead, so that the library holds the kernels of no others.
 struct WarpAffineKernelTable {
   struct Layouts {
     PixelFormat format[6];

@@ -1,26 +1,34 @@
-// The pixels whose neighbourhood lies in the image, in groups side by side: as many as a vector has 32-bit lanes.
+// The fast way to fill a tile: in groups of pixels that are computed side by side in a vector. It serves all pixels
+// whose neighbours in the source lie in the image, of the formats that exports pass.
 #pragma once
 #include "image/warp/places.h"
 
 namespace qim::QIM_CLASS {
 
-// The interpolations. run(src, step, places, count, dst) fills a row of count pixels, at least a group, whose
-// neighbours lie in the image, up to so many columns after a place's own.
+// The kernel of an interpolation. run(src, step, places, count, dst) fills count pixels side by side, at least a group.
+// src is the source's lowest address, from which the places' offsets count, and step the bytes from a row to the next.
+// `columnsAfter` is how many pixels are read to the right of the one at or before a place.
 template <class T, int channels, WarpInterpolation how, class = void>
 struct WarpGroups;
 
 template <class T, int channels>
 struct WarpGroups<T, channels, Nearest> {
-  static constexpr int bytes = channels * sizeof(T), after = bytes == 12;  // moved as 16, of which the next pixel is
+  // 12 bytes are copied as 16, which is faster. The last 4 belong to the next pixel: in the source, it must exist; in
+  // the destination, it is written after this one.
+  static constexpr int bytes = channels * sizeof(T), moved = bytes == 12 ? 16 : bytes, columnsAfter = moved > bytes;
   static void run(const uint8_t* src, int64_t, const WarpPlaces& places, int64_t count, uint8_t* dst) {
-    constexpr int moved = bytes == 12 ? 16 : bytes;
+    if constexpr (bytes == 4)  // stores are what takes time: one for four pixels
+      return forEachPiece<4>(count, [&](int64_t k) QIM_INLINE {
+        const auto pixel = [&](int64_t i) QIM_INLINE { return load<uint32_t>(src + places.offset[k + i]); };
+        store(dst + 4 * k, U32x4{pixel(0), pixel(1), pixel(2), pixel(3)});
+      });
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count - 1; k++) memcpy(dst + k * bytes, src + places.offset[k], moved);
     memcpy(dst + (count - 1) * bytes, src + places.offset[count - 1], bytes);
   }
 };
 
-// The lanes of a group as bytes.
+// The pixels of a group stored as bytes.
 template <class V>
 QIM_INLINE inline void storeBytes(uint8_t* dst, V v) {
   if constexpr (sizeof v == 32) {
@@ -32,25 +40,26 @@ QIM_INLINE inline void storeBytes(uint8_t* dst, V v) {
   }
 }
 
-// A float for each of a group's pixels. Bytes are computed in as many lanes as integers have.
+// A vector with a float for each pixel of a group. Floats that become bytes pass through integers, which have fewer
+// lanes than floats in k6: there, bytes are done in smaller groups.
 template <class T>
 using GroupOf = std::conditional_t<sizeof(T) == 4, F32, Vector<float, lanes<S32>>>;
 
 template <>
 struct WarpGroups<uint8_t, 1, Linear> {
-  static constexpr int after = 1;
+  static constexpr int columnsAfter = 1;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     using F = GroupOf<uint8_t>;
-    // All neighbours are fetched before they are computed with: a vector that is loaded long after its lanes were
-    // stored doesn't wait for them.
-    alignas(64) uint32_t neighbors[WarpTile::width];
+    // The four neighbours of each pixel, a byte each: the two above, then the two below. They are gathered for the
+    // whole row first, since a vector that is loaded right after its lanes were stored waits for them.
+    alignas(64) uint32_t neighbours[WarpTile::width];
     const uint8_t* const below = src + step;
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count; k++)
-      neighbors[k] = load<uint16_t>(src + places.offset[k]) | uint32_t(load<uint16_t>(below + places.offset[k])) << 16;
+      neighbours[k] = load<uint16_t>(src + places.offset[k]) | uint32_t(load<uint16_t>(below + places.offset[k])) << 16;
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
-      const F x = load<F>(places.x + k), y = load<F>(places.y + k);
-      const U32 four = load<U32>(neighbors + k);
+      const F x = load<F>(places.partX + k), y = load<F>(places.partY + k);
+      const U32 four = load<U32>(neighbours + k);
       const auto between = [x](U32 left, U32 right) QIM_INLINE {
         const F start = toFloats(left);
         return mulAdd(toFloats(right) - start, x, start);
@@ -61,7 +70,7 @@ struct WarpGroups<uint8_t, 1, Linear> {
   }
 };
 
-// Pairs of floats from several places: the left ones and the right ones.
+// The two floats at each of a group's places: all left ones in a vector, and all right ones.
 template <class F>
 struct FloatPairs {
   F left, right;
@@ -80,10 +89,10 @@ struct FloatPairs {
 
 template <>
 struct WarpGroups<float, 1, Linear> {
-  static constexpr int after = 1;
+  static constexpr int columnsAfter = 1;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     forEachPiece<lanes<F32>>(count, [&](int64_t k) QIM_INLINE {
-      const F32 x = load<F32>(places.x + k), y = load<F32>(places.y + k);
+      const F32 x = load<F32>(places.partX + k), y = load<F32>(places.partY + k);
       const FloatPairs<F32> above(src, places.offset + k), below(src + step, places.offset + k);
       const F32 top = mulAdd(above.right - above.left, x, above.left);
       const F32 bottom = mulAdd(below.right - below.left, x, below.left);
@@ -92,7 +101,7 @@ struct WarpGroups<float, 1, Linear> {
   }
 };
 
-// Two pixels of three floats side by side, between two rows, in the first three lanes each.
+// Two neighbours of three floats, each interpolated between two rows, in the first three lanes of `left` and `right`.
 template <class V>
 QIM_INLINE inline void betweenRows(const uint8_t* above, const uint8_t* below, float part, F32x4& left, F32x4& right) {
   const auto between = [=](int bytes) QIM_INLINE {
@@ -110,16 +119,16 @@ QIM_INLINE inline void betweenRows(const uint8_t* above, const uint8_t* below, f
   }
 }
 
-// A pixel at a time. Stored as four floats, of which the next pixel lies over the last.
+// A pixel at a time, stored as four floats: the next pixel overwrites the fourth.
 template <>
 struct WarpGroups<float, 3, Linear> {
-  static constexpr int after = sizeof(F32) == 32 ? 2 : 1;  // two pixels and a part of the third are loaded together
+  static constexpr int columnsAfter = sizeof(F32) == 32 ? 2 : 1;  // 32 bytes are two pixels and a part of the third
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     const auto pixel = [&](int64_t k) QIM_INLINE {
       const uint8_t* const above = src + places.offset[k];
       F32x4 left, right;
-      betweenRows<F32>(above, above + step, places.y[k], left, right);
-      return mulAdd(right - left, broadcast<F32x4>(places.x[k]), left);
+      betweenRows<F32>(above, above + step, places.partY[k], left, right);
+      return mulAdd(right - left, broadcast<F32x4>(places.partX[k]), left);
     };
 #pragma GCC unroll 4
     for (int64_t k = 0; k < count - 1; k++) store(dst + 12 * k, pixel(k));
@@ -127,21 +136,22 @@ struct WarpGroups<float, 3, Linear> {
   }
 };
 
-// The weights of four neighbours along one axis, a vector of all pixels' for each.
+// The weights of four neighbours in a row or column. Each vector holds one neighbour's weight for all pixels of a
+// group.
 template <WarpInterpolation how, class F>
 QIM_INLINE inline void weightsOf(const float* parts, F (&weights)[4]) {
   if constexpr (how == Cubic) lagrangeWeights<float>(load<F>(parts), weights);
   else catmullRomWeights<float>(load<F>(parts), weights);
 }
 
-// A weighted sum of four rows: for pixel i and, in 32 bytes, for pixel i + 4 beside it.
+// The weighted sum of four rows with the weights of pixel i and, in the upper half of 32 bytes, those of pixel i + 4.
 template <int i, class F, class Row>
 QIM_INLINE inline F sumOfRows(const F (&down)[4], Row row) {
   const F top = mulAdd(row(1), spread<i>(down[1]), row(0) * spread<i>(down[0]));
   return mulAdd(row(3), spread<i>(down[3]), mulAdd(row(2), spread<i>(down[2]), top));
 }
 
-// Four samples in a row from one place or, in 32 bytes, from each of two.
+// Four samples that follow each other at `low` and, in the upper half of 32 bytes, four at `high`.
 template <class T, class F>
 QIM_INLINE inline F loadFour(const uint8_t* low, const uint8_t* high) {
   if constexpr (sizeof(T) == 4) return loadBlocks<F>(low, high);
@@ -151,22 +161,22 @@ QIM_INLINE inline F loadFour(const uint8_t* low, const uint8_t* high) {
 
 template <class T, WarpInterpolation how>
 struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) || how == CatmullRom>> {
-  static constexpr int after = 2;
+  static constexpr int columnsAfter = 2;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     using F = GroupOf<T>;
     const uint8_t* const corner = src - step - sizeof(T);
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
       F across[4], down[4], column[4];
-      weightsOf<how>(places.x + k, across);
-      weightsOf<how>(places.y + k, down);
+      weightsOf<how>(places.partX + k, across);
+      weightsOf<how>(places.partY + k, down);
       unroll<4>([&](auto index) QIM_INLINE {
-        constexpr int i = index;  // and, in 32 bytes, pixel i + 4 beside it
+        constexpr int i = index;  // pixel i and, in the upper half of 32 bytes, pixel i + 4
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto row = [=](int j) QIM_INLINE { return loadFour<T, F>(low + j * step, high + j * step); };
         column[i] = sumOfRows<i>(down, row);
       });
-      transpose(column);  // from those of a pixel to those of the group
+      transpose(column);  // column[j] held the four columns' sums of pixel j; now it holds column j of all pixels
       const F left = mulAdd(column[1], across[1], column[0] * across[0]);
       const F sum = mulAdd(column[3], across[3], mulAdd(column[2], across[2], left));
       if constexpr (sizeof(T) == 4) store(dst + 4 * k, sum);
@@ -176,14 +186,16 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
   }
 };
 
-// The weights of two pixels in 16 bytes; in 32, those of the pixels four further on lie beside them.
+// The four weights of two pixels, whose entries in the table are *first and *second. The upper half of 32 bytes has
+// those of the pixels four further on.
 template <class V>
 QIM_INLINE inline V loadWeights(const int32_t* first, const int32_t* second) {
   if constexpr (sizeof(V) == 32)
     return join(loadWeights<S16x8>(first, second), loadWeights<S16x8>(first + 4, second + 4));
   else return (V)U64x2{load<uint64_t>(lagrangeTable.at[*first]), load<uint64_t>(lagrangeTable.at[*second])};
 }
-// Four bytes from each of two rows, likewise.
+// Four bytes from a row and four from the next, widened. The upper half of 32 bytes has those of the pixel four further
+// on.
 template <class V>
 QIM_INLINE inline V loadTwoRows(const uint8_t* from, const int64_t* offset, int64_t step) {
   const uint8_t* const low = from + offset[0];
@@ -196,23 +208,23 @@ QIM_INLINE inline V loadTwoRows(const uint8_t* from, const int64_t* offset, int6
   }
 }
 
-// In integers: products of 16 bits, added in pairs.
+// Cubic interpolation of bytes in integers: products of 16 bits, added in pairs.
 template <>
 struct WarpGroups<uint8_t, 1, Cubic> {
-  static constexpr int after = 2;
+  static constexpr int columnsAfter = 2;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     constexpr int n = lanes<S32>;
-    alignas(64) int32_t across[WarpTile::width], down[WarpTile::width];  // entries of the table of weights
+    alignas(64) int32_t across[WarpTile::width], down[WarpTile::width];  // each pixel's entries of lagrangeTable
     for (int64_t k = 0; k < count; k += n) {
       const auto entry = [](const float* part) QIM_INLINE {
         return roundToInt(load<GroupOf<uint8_t>>(part) * float(LagrangeTable::perPixel)) + LagrangeTable::perPixel;
       };
-      store(across + k, entry(places.x + k));
-      store(down + k, entry(places.y + k));
+      store(across + k, entry(places.partX + k));
+      store(down + k, entry(places.partY + k));
     }
     const uint8_t* const corner = src - step - 1;
     forEachPiece<n>(count, [&](int64_t k) QIM_INLINE {
-      const auto fourRows = [&](int64_t i) QIM_INLINE {  // the sum of each row of pixel i
+      const auto fourRows = [&](int64_t i) QIM_INLINE {  // the weighted sums of pixel i's four rows
         const S16 weights = loadWeights<S16>(across + i, across + i);
         const S32 top = mulAddPairs(loadTwoRows<S16>(corner, places.offset + i, step), weights);
         const S32 bottom = mulAddPairs(loadTwoRows<S16>(corner + 2 * step, places.offset + i, step), weights);
@@ -227,42 +239,44 @@ struct WarpGroups<uint8_t, 1, Cubic> {
   }
 };
 
-// Four pixels of a row fill 16 bytes three times. Each vector is weighted as it is; three shuffles add up the pixels.
+// Four neighbours of three floats are three vectors of 16 bytes: abca, bcab and cabc, where a, b and c are the
+// channels. Each vector is multiplied as it is, with the weights of the neighbours in its lanes. Then four shuffles put
+// the neighbours over each other, each as abc and a lane that doesn't count, and these are added.
 template <class V, int vector>
-constexpr int pixelOfLane(int k) {
+constexpr int neighbourInLane(int k) {
   return k / 4 * 4 + (4 * vector + k % 4) / 3;
 }
 template <class V, int start>
-constexpr int inOrderByBlock(int k) {  // from that lane of each 16 bytes of a on, with b behind
+constexpr int inOrderByBlock(int k) {  // four lanes in a row from lane `start` of a's 16 bytes on, then from b's
   return k / 4 * 4 + (start + k % 4) % 4 + (start + k % 4) / 4 * lanes<V>;
 }
 
 template <WarpInterpolation how>
 struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == CatmullRom>> {
-  static constexpr int after = 2;
+  static constexpr int columnsAfter = 2;
   static void run(const uint8_t* src, int64_t step, const WarpPlaces& places, int64_t count, uint8_t* dst) {
     using F = F32;
     const uint8_t* const corner = src - step - 12;
     forEachPiece<lanes<F>>(count, [&](int64_t k) QIM_INLINE {
       F across[4], down[4], pixel[4];
-      weightsOf<how>(places.x + k, across);
-      weightsOf<how>(places.y + k, down);
-      transpose(across);  // now each 16 bytes hold those of a pixel
+      weightsOf<how>(places.partX + k, across);
+      weightsOf<how>(places.partY + k, down);
+      transpose(across);  // now across[i] holds the four weights of pixel i
       unroll<4>([&](auto index) QIM_INLINE {
-        constexpr int i = index;  // and, in 32 bytes, pixel i + 4 beside it
+        constexpr int i = index;  // pixel i and, in the upper half of 32 bytes, pixel i + 4
         const uint8_t* const low = corner + places.offset[k + i];
         const uint8_t* const high = corner + places.offset[k + i + lanes<F> - 4];
         const auto column = [&](int from) QIM_INLINE {
           return sumOfRows<i>(
               down, [=](int j) QIM_INLINE { return loadBlocks<F>(low + j * step + from, high + j * step + from); });
         };
-        const F first = column(0) * shuffle<pixelOfLane<F, 0>>(across[i], across[i]);
-        const F second = column(16) * shuffle<pixelOfLane<F, 1>>(across[i], across[i]);
-        const F third = column(32) * shuffle<pixelOfLane<F, 2>>(across[i], across[i]);
+        const F first = column(0) * shuffle<neighbourInLane<F, 0>>(across[i], across[i]);
+        const F second = column(16) * shuffle<neighbourInLane<F, 1>>(across[i], across[i]);
+        const F third = column(32) * shuffle<neighbourInLane<F, 2>>(across[i], across[i]);
         pixel[i] = first + shuffle<inOrderByBlock<F, 3>>(first, second) +
                    (shuffle<inOrderByBlock<F, 2>>(second, third) + shuffle<inOrderByBlock<F, 1>>(third, third));
       });
-      // Stored as four floats, of which the next pixel lies over the last.
+      // Stored as four floats: the next pixel overwrites the fourth.
       uint8_t* const to = dst + 12 * k;
       if constexpr (sizeof(F) == 32) {
         for (int i = 0; i < 4; i++) store(to + 12 * i, lowHalf(pixel[i]));
@@ -276,19 +290,24 @@ struct WarpGroups<float, 3, how, std::enable_if_t<how == Cubic || how == Catmull
   }
 };
 
+// Fills a tile: pixels whose neighbours in the source lie in the image in groups, those before and after them in their
+// row one by one.
 template <class T, PixelLayout layout, WarpInterpolation how>
 void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const WarpTile& tile) {
   using P = PixelOf<T, layout>;
   using Groups = WarpGroups<T, P::channels, how>;
-  constexpr int before = how == Cubic || how == CatmullRom, below = how == Nearest ? 0 : 1 + before;
-  constexpr double half = how == Nearest ? 0.5 : 0;
-  WarpTrack x(toSource.a00, before, src.lastX - Groups::after), y(toSource.a10, before, src.lastY - below);
+  // How far the interpolation reads around the source pixel at or before a place.
+  constexpr int columnsBefore = how == Cubic || how == CatmullRom, columnsAfter = Groups::columnsAfter;
+  constexpr int rowsAbove = columnsBefore, rowsBelow = how == Nearest ? 0 : rowsAbove + 1;
+  constexpr double half = how == Nearest ? 0.5 : 0;  // the nearest pixel begins at or before a place half a pixel on
+  WarpTrack x(toSource.a00, columnsBefore, src.lastX - columnsAfter);
+  WarpTrack y(toSource.a10, rowsAbove, src.lastY - rowsBelow);
   const uint8_t* const lowest = src.pixels + (src.step < 0 ? src.lastY * src.step : 0);
   WarpPlaces places;
   for (int i = 0; i < tile.rows; i++) {
     int64_t first = tile.span[i].first, end = tile.span[i].last + 1;
     uint8_t* const dst = tile.dst + i * tile.dstStep;
-    if (tile.ahead) tile.ahead->fetch(tile, dst + end * P::bytes, P::bytes, i);
+    if (tile.prefetch) tile.prefetch->beforeRow(i, tile, dst + end * P::bytes, P::bytes);
     if (first >= end) continue;
     const Point at = toSource({double(first), double(tile.top + i)});
     x.begin(at.x + half);
@@ -298,7 +317,7 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
     const auto single = [&](int64_t k) {
       warpPixel<T, layout, how>(src, toSource({double(k), double(tile.top + i)}), dst + k * P::bytes);
     };
-    // What lies between two pixels whose neighbourhood is in the image has its own there, too.
+    // The places of a row lie on a line: between two whose neighbours are in the image, so are those of all others.
     while (first < end && !inside(first)) single(first++);
     while (first < end && !inside(end - 1)) single(--end);
     const int64_t count = end - first;

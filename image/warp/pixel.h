@@ -1,35 +1,37 @@
-// One pixel at any point of an image: every type, layout and interpolation.
+// The value of an image at any point, pixel by pixel: of every type and layout, by every interpolation.
 #pragma once
 #include "image/layout.h"
 #include "image/warp/affine.h"
 
 namespace qim::QIM_CLASS {
 
-// Interpolations by their place in a table: their number in a call is twice that, but 1 for the first.
+// Interpolations as indices of a table. Callers name them by twice the index, and the first by 1.
 enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
 
 template <class T, PixelLayout layout>
 struct PixelOf {
-  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;    // 0 when its channels lie together
-  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // those written, in each plane
-  static constexpr int bytes = pixelLength[layout] * sizeof(T);
+  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;    // 0 when a pixel's channels lie together
+  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // that are written, in each plane
+  static constexpr int bytes = pixelLength[layout] * sizeof(T);             // from a pixel to the next
 };
 
 // The image that is read, or one of its planes.
 struct WarpSource {
-  const uint8_t* pixels;
+  const uint8_t* pixels;  // column 0 of row 0
   ptrdiff_t step;
-  int64_t lastX, lastY;
+  int64_t lastX, lastY;  // its last column and row
 };
 
-// Weights are floating-point numbers, or integers of which this one stands for 1.
+// The type of the weights that an interpolation gives to pixels: floating-point numbers, or integers where `fixedOne`
+// stands for 1.
 constexpr int32_t fixedOne = 16384;
 template <class T, PixelLayout layout, WarpInterpolation how>
 using WeightOf = std::conditional_t<
     sizeof(T) == 8, double,
     std::conditional_t<sizeof(T) == 1 && (how == Cubic || (how == Linear && layout != C1)), int32_t, float>>;
 
-// The cubic through four points, one apart, at t beyond the second. V is a Real or a vector of them.
+// The weights of four pixels in a row for the cubic through them, at t to the right of the second, from 0 to 1. V is a
+// Real or a vector of them.
 template <class Real, class V>
 QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   const V square = t * t, half = t * Real(0.5), sixth = t * Real(1.0 / 6);
@@ -38,7 +40,7 @@ QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   weight[2] = mulAdd(half, t - square, t);
   weight[3] = (square - Real(1)) * sixth;
 }
-// The cubic whose slope at each point is that of the line between its neighbours.
+// The same for the cubic whose slope at each pixel is that of the line between the pixel's neighbours.
 template <class Real, class V>
 QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
   const V half = t * Real(0.5), square = t * half, part = square - half;
@@ -48,7 +50,7 @@ QIM_INLINE inline void catmullRomWeights(V t, V (&weight)[4]) {
   weight[2] = mulAdd(Real(4) - t * Real(3), square, half);
 }
 
-// The first cubic's weights in integers, for every 512th of a pixel from the first point to the fourth.
+// lagrangeWeights in integers, for every 512th of a pixel from the first pixel (entry 0) to the fourth.
 struct LagrangeTable {
   static constexpr int perPixel = 512, count = 3 * perPixel + 1;
   int16_t at[count][4];
@@ -67,7 +69,7 @@ constexpr LagrangeTable makeLagrangeTable() {
 }
 constexpr LagrangeTable lagrangeTable = makeLagrangeTable();
 
-// The pixels of a row or column that make up a value, and their shares.
+// The pixels of a row or column that a value is made of, and their weights.
 template <int n, class Weight>
 struct Taps {
   static constexpr int count = n;
@@ -75,9 +77,10 @@ struct Taps {
   Weight weight[n];
 };
 
-// What lies beyond the image counts as its border. It has as many pixels as taps; for CatmullRom, one is enough.
+// The taps at a position in rows or columns 0 to `last`. Positions beyond them count as the nearest of them. There must
+// be as many pixels as taps, but for CatmullRom, which repeats the first and the last.
 template <WarpInterpolation how, class Weight>
-inline auto taps(double position, int64_t last) {
+inline auto tapsAt(double position, int64_t last) {
   constexpr bool fixed = std::is_integral_v<Weight>;
   position = max(min(position, double(last)), 0.0);
   if constexpr (how == Nearest) {
@@ -105,7 +108,7 @@ inline auto taps(double position, int64_t last) {
   }
 }
 
-// A sum of weighted samples as a sample.
+// A sum of weighted samples, rounded to a sample. Halves go up or to even.
 template <class T, class Weight>
 inline T warpedSample(Weight sum, bool halvesUp) {
   constexpr Weight most = Weight(T(-1));
@@ -117,17 +120,19 @@ inline T warpedSample(Weight sum, bool halvesUp) {
   }
 }
 
+// Writes the pixel at a point of the source to dst.
 template <class T, PixelLayout layout, WarpInterpolation how>
 inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
   using Weight = WeightOf<T, layout, how>;
   using P = PixelOf<T, layout>;
-  const auto across = taps<how, Weight>(at.x, src.lastX), down = taps<how, Weight>(at.y, src.lastY);
+  const auto across = tapsAt<how, Weight>(at.x, src.lastX), down = tapsAt<how, Weight>(at.y, src.lastY);
   if constexpr (how == Nearest) {
     memcpy(dst, src.pixels + down.at[0] * src.step + across.at[0] * P::bytes, P::channels * sizeof(T));
     return;
   }
   constexpr int n = decltype(across)::count;
   const bool border = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
+  // CatmullRom rounds halves to even, but up where taps are repeated, and always up in k3. Linear rounds bytes up.
   const bool halvesUp = how == CatmullRom ? border || level == SSE3 : how == Linear && sizeof(T) == 1;
   for (int channel = 0; channel < P::channels; channel++) {
     Weight sum = 0;
@@ -135,7 +140,7 @@ inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
       const uint8_t* const row = src.pixels + down.at[j] * src.step + channel * sizeof(T);
       Weight part = 0;
       for (int i = 0; i < n; i++) part += across.weight[i] * Weight(load<T>(row + across.at[i] * P::bytes));
-      if constexpr (std::is_integral_v<Weight>) part >>= 8;
+      if constexpr (std::is_integral_v<Weight>) part >>= 8;  // keeps 6 bits after the point: the next weight adds 14
       sum += part * down.weight[j];
     }
     store(dst + channel * sizeof(T), warpedSample<T>(sum, halvesUp));

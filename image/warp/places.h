@@ -1,63 +1,68 @@
-// Where the pixels of a row of the destination lie in the source.
+// The places in the source from which the pixels of one row of the destination are taken.
 #pragma once
 #include "image/warp/tiles.h"
 
 namespace qim::QIM_CLASS {
 
-// One axis of the way that a row takes through the source. Places are whole numbers, of which the lower 32 bits lie
-// after the point: all pixels of a row are exactly as far apart, in whatever groups they are done.
+// One coordinate of the places: start for the row's first pixel, start + k * step for the pixel k columns further on.
+// These are integers in units of 2^-32 pixels, so that a pixel's place doesn't depend on the group in which it is
+// computed, as it would in floating point.
 class WarpTrack {
  public:
-  // Pixels from least to greatest have their neighbourhood in the image. A step beyond all images could lead around
-  // the numbers and back into them.
+  // inside() tells whether the source pixel at or before a place is one of those from `least` to `greatest`, both
+  // included. These are chosen so that all neighbours that the interpolation reads lie in the image then.
   WarpTrack(double step, int64_t least, int64_t greatest)
-      : step(fabs(step) < 1 << 23 ? uint64_t(lrint(step * one)) : 0),
+      : step(uint64_t(lrint(step * one))),
         least(uint64_t(least) << 32),
-        range(fabs(step) < 1 << 23 && greatest >= least ? uint64_t(greatest + 1 - least) << 32 : 0) {
+        range(greatest >= least ? uint64_t(greatest + 1 - least) << 32 : 0) {
     for (int i = 0; i < lanes<U64>; i++) wideRamp[i] = i * this->step;
     for (int i = 0; i < lanes<U32>; i++) ramp[i] = uint32_t(i * this->step);
   }
-  void begin(double at) { start = uint64_t(lrint(at * one)); }
+  void begin(double place) { start = uint64_t(lrint(place * one)); }
 
   uint64_t operator[](int64_t k) const { return start + uint64_t(k) * step; }
   bool inside(int64_t k) const { return (*this)[k] - least < range; }
 
   uint64_t step;
-  U64 wideRamp;  // 0, step, twice the step …
-  U32 ramp;
+  U64 wideRamp;  // 0, step, 2 * step …
+  U32 ramp;      // the same without whole pixels
 
  private:
-  static constexpr double one = 4294967296.0;
+  static constexpr double one = 4294967296.0;  // pixel
   uint64_t start = 0, least, range;
 };
 
-// The pixels to the left and above a row's places, as byte offsets, and how far beyond them the places are. Kernels
-// that read these arrays are faster than those that work the places out on the way.
+// The places of a row's pixels, split in two: the source pixel at or before a place in both directions, and the
+// fractions of a pixel that the place lies to the right of it and below. Kernels that read these arrays are faster than
+// those that compute the places themselves.
 struct WarpPlaces {
-  alignas(64) int64_t offset[WarpTile::width];
-  alignas(64) float x[WarpTile::width], y[WarpTile::width];
+  alignas(64) int64_t offset[WarpTile::width];  // in bytes from the lowest address of the source
+  alignas(64) float partX[WarpTile::width], partY[WarpTile::width];
 
-  // From the image's lowest byte: its first row or, when it is stored upwards, its last.
+  // For count pixels from pixel `first` of the tracks on. With a negative step, the lowest address is the last row's.
   template <int pixelBytes>
-  QIM_INLINE void fillOffsets(const WarpTrack& x, const WarpTrack& y, int64_t first, int64_t count, int64_t step,
-                              int64_t lastRow) {
+  QIM_INLINE void fillOffsets(const WarpTrack& trackX, const WarpTrack& trackY, int64_t first, int64_t count,
+                              int64_t step, int64_t lastRow) {
     constexpr int n = lanes<U64>;
-    const uint64_t upwards = step < 0 ? ~uint64_t(0) : 0;  // then row r is the one with number lastRow - r
+    // With a negative step, row r of the source is row lastRow - r from the lowest address. That is the whole part of
+    // lastRow + 1 + ~y where r is that of y. All bits of `negate` are set then: x ^ negate is ~x, which is -x - 1.
+    const uint64_t negate = step < 0 ? ~uint64_t(0) : 0;
     const U32 rowBytes = (U32)broadcast<U64>(uint64_t(step < 0 ? -step : step));
-    const U64 nextColumn = broadcast<U64>(n * x.step), nextRow = broadcast<U64>((n * y.step ^ upwards) - upwards);
-    U64 column = x[first] + x.wideRamp,
-        row = ((y[first] + y.wideRamp) ^ upwards) + (uint64_t(lastRow + 1) << 32 & upwards);
+    const U64 nextColumn = broadcast<U64>(n * trackX.step);
+    const U64 nextRow = broadcast<U64>((n * trackY.step ^ negate) - negate);
+    U64 column = trackX[first] + trackX.wideRamp;
+    U64 row = ((trackY[first] + trackY.wideRamp) ^ negate) + (uint64_t(lastRow + 1) << 32 & negate);
     for (int64_t k = 0; k < count; k += n, column += nextColumn, row += nextRow)
       store(offset + k, (column >> 32) * pixelBytes + mulEvens((U32)(row >> 32), rowBytes));
   }
-  QIM_INLINE void fillParts(const WarpTrack& x, const WarpTrack& y, int64_t first, int64_t count) {
+  QIM_INLINE void fillParts(const WarpTrack& trackX, const WarpTrack& trackY, int64_t first, int64_t count) {
     constexpr int n = lanes<U32>;
-    const U32 nextX = broadcast<U32>(uint32_t(n * x.step)), nextY = broadcast<U32>(uint32_t(n * y.step));
-    U32 partX = uint32_t(x[first]) + x.ramp, partY = uint32_t(y[first]) + y.ramp;  // they wrap as they should
-    for (int64_t k = 0; k < count; k += n, partX += nextX, partY += nextY) {
-      constexpr float unit = 1.0f / (1 << 24);
-      store(this->x + k, toFloats(partX >> 8) * unit);
-      store(this->y + k, toFloats(partY >> 8) * unit);
+    const U32 nextX = broadcast<U32>(uint32_t(n * trackX.step)), nextY = broadcast<U32>(uint32_t(n * trackY.step));
+    U32 x = uint32_t(trackX[first]) + trackX.ramp, y = uint32_t(trackY[first]) + trackY.ramp;  // whole pixels drop out
+    for (int64_t k = 0; k < count; k += n, x += nextX, y += nextY) {
+      constexpr float unit = 1.0f / (1 << 24);  // floats hold 24 bits exactly
+      store(partX + k, toFloats(x >> 8) * unit);
+      store(partY + k, toFloats(y >> 8) * unit);
     }
   }
 };

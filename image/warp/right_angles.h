@@ -1,4 +1,4 @@
-// Pixels of every type and layout turned by 90, 180 and 270 degrees, without a change to their values.
+// Images of every type and layout turned by 90, 180 and 270 degrees: pixels move and keep their values.
 #pragma once
 #include "image/exchange/reverse.h"
 #include "image/exchange/transpose.h"
@@ -6,11 +6,13 @@
 
 namespace qim::QIM_CLASS {
 
-// Writes the source's pixels to where they belong: the pixel in row y, column x to row x, column y (a quarter turn,
-// when one of the images stands on its head), or every row backwards. The size is the source's.
+// A transpose writes column x, row y of the source to column y, row x. A reversal writes each row backwards. Where one
+// of the images is passed upside down, from its last row up, these are a quarter and a half turn. The size is the
+// source's.
 using TurnSamples = void (*)(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size);
 
-// Whole pixels of the sizes that exports pass have fast ways. All others are copied one by one.
+// Pixels of 1, 4 and 12 bytes, which the exports pass, have fast kernels. Others are copied one by one, as are those
+// whose alpha stays as it is.
 template <class T, PixelLayout layout>
 constexpr bool turnsFast = layout != AC4 && (PixelOf<T, layout>::bytes == 1 || PixelOf<T, layout>::bytes == 4 ||
                                              PixelOf<T, layout>::bytes == 12);

@@ -1,4 +1,4 @@
-// Rotations: right angles are copies, all others warps.
+// Rotations: by right angles, pixels are only moved; by all others, the image is warped.
 #pragma once
 #include "image/warp/warp.h"
 
@@ -8,22 +8,22 @@ namespace qim::QIM_CLASS {
 inline double withinATurn(double angle) {
   const double rest = fmod(angle, 360);
   const double positive = rest < 0 ? rest + 360 : rest;
-  return positive == 360 ? 0 : positive;
+  return positive == 360 ? 0 : positive;  // -1e-17 + 360 is rounded to 360
 }
 
-// The rotation by such an angle, counter-clockwise on the screen, and a shift after it. Right angles are free of
-// rounding.
+// The map of a rotation, counter-clockwise on the screen, and a shift after it. `turn` is in degrees, from 0 up to but
+// not including 360. Right angles give exactly 0, 1 and -1.
 inline AffineCoeffs rotation(double turn, double xShift, double yShift) {
   const double radians = turn / 180 * M_PI;
   const double c = turn == 90 || turn == 270 ? 0 : cos(radians), s = turn == 180 ? 0 : sin(radians);
   return {c, s, xShift, -s, c, yShift};
 }
 
-// The shift that leaves a point in its place.
-inline Point shiftAbout(Point center, double angle) { return center - rotation(withinATurn(angle), 0, 0)(center); }
+// The shift after a rotation that brings a point back to its place.
+inline Point shiftAbout(Point centre, double angle) { return centre - rotation(withinATurn(angle), 0, 0)(centre); }
 
-// A rectangle of pixels by its first and its last, in doubles: they hold all that lie in images, and tell every other
-// from them.
+// A rectangle of pixels, from the first column and row to the last. Shifts may lead far beyond 64-bit integers: doubles
+// take them, and still hold every pixel of an image exactly.
 struct Box {
   Point first, last;
 };
@@ -33,12 +33,13 @@ inline Box map(const AffineCoeffs& rightAngle, const Box& box) {
 }
 inline Box boxOf(const PixelBounds& r) { return {{double(r.xMin), double(r.yMin)}, {double(r.xMax), double(r.yMax)}}; }
 
-// By 90, 180 or 270 degrees and whole pixels, which change nothing but their places.
+// Rotates by 90, 180 or 270 degrees and shifts by whole pixels.
 inline StatusCode rotateByRightAngle(WarpImages& images, const PixelFormat& format, const AffineCoeffs& coeffs) {
   if (const StatusCode status = images.check()) return status;
   if (const StatusCode status = images.checkPlanes(format)) return status;
   if (const StatusCode status = images.narrowSource()) return status;
   const Box all = map(coeffs, boxOf(boundsOf(images.srcRegion))), region = boxOf(boundsOf(images.dstRegion));
+  // The part of the destination that is written, and the part of the source that goes there.
   const Box target = {{max(all.first.x, region.first.x), max(all.first.y, region.first.y)},
                       {min(all.last.x, region.last.x), min(all.last.y, region.last.y)}};
   if (!(target.first.x <= target.last.x && target.first.y <= target.last.y)) return qimStsWrongIntersectROI;
@@ -51,7 +52,8 @@ inline StatusCode rotateByRightAngle(WarpImages& images, const PixelFormat& form
                          int64_t(source.first.x) * format.pixelBytes;
     uint8_t* dst = images.plane(images.dst, format, k) + int64_t(target.first.y) * dstStep +
                    int64_t(target.first.x) * format.pixelBytes;
-    // A quarter turn is a transpose with one side upside down, half a turn reverses the order of rows and of columns.
+    // A quarter turn is a transpose with one of the images upside down: the destination for 90 degrees, the source for
+    // 270. Half a turn reverses each row and, with the source upside down, the order of the rows.
     if (coeffs.a01 > 0) {
       dst += (size.width - 1) * dstStep;
       dstStep = -dstStep;

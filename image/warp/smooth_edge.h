@@ -1,10 +1,11 @@
-// The staircase along slanted borders of a warped image, softened.
+// Smooth edges: the steps that slanted edges of a warped image show are filled with mixed pixels.
 #pragma once
 #include "image/warp/affine.h"
 
 namespace qim::QIM_CLASS {
 
-// Mixes samples with others, by weights whose sum is 1; halves away from zero.
+// Sets samples to themselves * share + others * otherShare. The shares add up to 1; integers are rounded to the
+// nearest, halves away from zero.
 using BlendSamples = void (*)(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count);
 template <class T>
 void blendSamples(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count) {
@@ -15,27 +16,30 @@ void blendSamples(uint8_t* samples, double share, const uint8_t* others, double 
   }
 }
 
-// Where an edge crosses a row or column between two pixels, of which the outer one wasn't written, that one takes
-// its share of the inner: call blend(outer, its share, inner, its share). Edges are walked along the direction in
-// which they are longer.
+// Calls blend(outer, its share, inner, its share) wherever a slanted edge passes between the centres of two pixels of
+// the region: the inner one lies in the quadrangle, the outer one doesn't and is to take its share of the inner. Edges
+// that are higher than wide are followed row by row, all others, also those at 45 degrees, column by column.
 template <class Blend>
 inline void forEachCrossing(const Quadrangle& q, bool clockwise, const PixelBounds& region, Blend blend) {
   for (int k = 0; k < 4; k++) {
     const Point from = q.vertex[k], to = q.vertex[(k + 1) % 4], way = to - from;
-    if (way.x == 0 || way.y == 0) continue;
-    const bool down = fabs(way.y) > fabs(way.x);  // row by row
-    const double start = down ? from.y : from.x, end = down ? to.y : to.x, origin = down ? from.x : from.y;
-    const double slope = down ? way.x / way.y : way.y / way.x;
-    const PixelBounds& r = region;
-    const double first = max(ceil(min(start, end)), double(down ? r.yMin : r.xMin));
-    const double last = min(floor(max(start, end)), double(down ? r.yMax : r.xMax));
-    const double least = double(down ? r.xMin : r.yMin), greatest = double(down ? r.xMax : r.yMax);
-    const bool innerIsLess = (end > start) == (clockwise == down);
+    const double width = fabs(way.x), height = fabs(way.y);
+    constexpr double rounding = 1e-9;  // without it, the last bits would decide at 45 degrees and right angles
+    if (min(width, height) <= max(width, height) * rounding) continue;  // level and upright edges have no steps
+    const bool byRows = height > width * (1 + rounding);
+    const double start = byRows ? from.y : from.x, end = byRows ? to.y : to.x, origin = byRows ? from.x : from.y;
+    const double slope = byRows ? way.x / way.y : way.y / way.x;
+    const double first = max(ceil(min(start, end) - onCentre), double(byRows ? region.yMin : region.xMin));
+    const double last = min(floor(max(start, end) + onCentre), double(byRows ? region.yMax : region.xMax));
+    const double least = double(byRows ? region.xMin : region.yMin);
+    const double greatest = double(byRows ? region.xMax : region.yMax);
+    const bool innerIsLess = (end > start) == (clockwise == byRows);
     for (double i = first; i <= last; i++) {
-      const double crossing = mulAdd(i - start, slope, origin), less = floor(crossing), more = ceil(crossing);
-      if (less == more || !(less >= least && more <= greatest)) continue;
+      const double crossing = mulAdd(i - start, slope, origin);
+      const double less = floor(crossing + onCentre), more = ceil(crossing - onCentre);
+      if (less >= more || !(less >= least && more <= greatest)) continue;
       const double inner = innerIsLess ? less : more, outer = innerIsLess ? more : less;
-      const auto pixel = [=](double at) { return down ? Point{at, i} : Point{i, at}; };
+      const auto pixel = [=](double at) { return byRows ? Point{at, i} : Point{i, at}; };
       blend(pixel(outer), fabs(crossing - outer), pixel(inner), fabs(crossing - inner));
     }
   }

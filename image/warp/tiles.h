@@ -1,4 +1,4 @@
-// Tiles: the rectangles in which a destination is filled, and the parts of the source that they need.
+// Tiles: the rectangles in which a destination is filled, and the part of the source that each of them needs.
 #pragma once
 #include "core/memory.h"
 #include "image/warp/coverage.h"
@@ -7,33 +7,36 @@
 
 namespace qim::QIM_CLASS {
 
-// The covered pixels of a rectangle of the destination.
+// A rectangle of the destination, of which the covered pixels are to be filled.
 struct WarpTile {
-  static constexpr int width = 128, height = 32;
-  uint8_t* dst;  // column 0 of its first row
+  static constexpr int width = 128, height = 32;  // at most
+  uint8_t* dst;                                   // column 0 of the destination in the tile's first row
   ptrdiff_t dstStep;
-  int64_t top;
-  int rows;
-  Span span[height];
-  const class WarpAhead* ahead;
-  WarpSource image;  // from which it fetches
-  Point next;        // where the tile to the right begins in it
+  int64_t top;        // the number of its first row
+  int rows;           // of the destination, from there on
+  Span span[height];  // the covered pixels of each row, by their columns in the destination
+
+  // What the tile to the right needs of the source is prefetched while this one is filled.
+  const class WarpPrefetch* prefetch;  // null where that doesn't pay
+  WarpSource image;                    // the source itself, also where the tile is filled from a copy
+  Point next;                          // where the first pixel of the tile to the right lies in the source
 };
 
-// What a tile needs of the source, row by row, in bytes from where its first pixel lies. It is the same for all tiles.
+// The part of the source that a tile needs: the first and the last pixel of each row. It is counted from the source
+// pixel in which the tile's first pixel lies, so that all tiles of a warp have the same outline.
 struct WarpOutline {
-  static constexpr int most = 192;
-  int top = 0, count = 0;
-  int32_t left = 0, first[most], last[most];
+  static constexpr int most = 192;            // rows and columns
+  int top = 0, count = 0;                     // the first row, often above that pixel, and how many there are
+  int32_t left = 0, first[most], last[most];  // in bytes; `left` is where the part that sticks out furthest begins
 
-  // With so many pixels of the destination more on each side; empty where it isn't wanted. Of a map that shrinks, a
-  // tile needs few pixels of each row, and there is none either.
+  // For a tile that is larger by `margin` pixels on each side. The outline stays empty where it isn't wanted, and where
+  // the map shrinks the source: then a tile needs few pixels of many rows.
   WarpOutline(const AffineCoeffs& toSource, int pixelBytes, int margin, bool wanted) {
     const AffineCoeffs m = {toSource.a00, toSource.a01, 0, toSource.a10, toSource.a11, 0};
     const double width = WarpTile::width + 2 * margin, height = WarpTile::height + 2 * margin;
-    if (!wanted ||
-        !(fabs(m.a00) * width + fabs(m.a01) * height < most && fabs(m.a10) * width + fabs(m.a11) * height < most))
-      return;
+    const double columns = fabs(m.a00) * width + fabs(m.a01) * height;
+    const double rows = fabs(m.a10) * width + fabs(m.a11) * height;
+    if (!wanted || !(columns < most && rows < most)) return;
     const Quadrangle part = map(m, cornersOf({-margin, -margin, WarpTile::width + margin, WarpTile::height + margin}));
     const PixelBounds around = pixelsAcross(polygonOf(part));
     Coverage coverage(around);
@@ -48,15 +51,16 @@ struct WarpOutline {
   }
 };
 
-// Asks for the memory that a tile needs while the tile to its left is done: large images are warped up to three times
-// as fast.
-class WarpAhead {
+// Prefetches what the tile to the right needs: large images are warped up to three times as fast. Addresses outside of
+// the images do no harm, since nothing is read.
+class WarpPrefetch {
  public:
-  WarpAhead(const AffineCoeffs& toSource, int pixelBytes, bool wanted) : outline(toSource, pixelBytes, 1, wanted) {}
+  WarpPrefetch(const AffineCoeffs& toSource, int pixelBytes, bool wanted) : outline(toSource, pixelBytes, 1, wanted) {}
   bool empty() const { return !outline.count; }
 
-  // For row i of a tile: a part of the source's rows, and where the row goes on in the destination.
-  QIM_INLINE void fetch(const WarpTile& tile, const uint8_t* dst, int pixelBytes, int i) const {
+  // Spread over the rows of a tile: before row i is filled, a share of the source's rows and what follows at dst, where
+  // that row goes on in the destination.
+  QIM_INLINE void beforeRow(int i, const WarpTile& tile, const uint8_t* dst, int pixelBytes) const {
     const int end = outline.count * (i + 1) / WarpTile::height;
     const int64_t row = int64_t(tile.next.y) + outline.top;
     const uint8_t* const place = tile.image.pixels + int64_t(tile.next.x) * pixelBytes;
@@ -72,17 +76,19 @@ class WarpAhead {
   WarpOutline outline;
 };
 
-// Rows that lie a multiple of 1024 bytes apart push each other out of the first cache, and a steep way through them
-// takes three times as long. There, what a tile needs is first copied to rows that lie closer.
+// Rows of the source that lie a multiple of 1024 bytes apart push each other out of the first cache, and a
+// destination's row that crosses many of them takes three times as long. There, the part of the source that a tile
+// needs is first copied to rows at a better distance.
 class WarpCopy {
  public:
   WarpCopy(const AffineCoeffs& m, int64_t srcStep, int pixelBytes, bool wanted)
       : outline(m, pixelBytes, margin, wanted && pays(m, srcStep)), memory(rowBytes(pixelBytes) * outline.count) {}
   explicit operator bool() const { return memory.start; }
 
-  // The same image, of which only the part around a tile may be read that begins there.
-  WarpSource around(const WarpSource& image, Point tile, int pixelBytes) const {
-    const int64_t x = int64_t(floor(tile.x)) * pixelBytes, y = int64_t(floor(tile.y));
+  // The image with its pixels at the copy's addresses, for the tile whose first pixel lies at `start` in the source.
+  // Pixels that this tile doesn't need must not be read: the memory holds no others.
+  WarpSource around(const WarpSource& image, Point start, int pixelBytes) const {
+    const int64_t x = int64_t(floor(start.x)) * pixelBytes, y = int64_t(floor(start.y));
     const int64_t step = rowBytes(pixelBytes), end = (image.lastX + 1) * pixelBytes;
     uint8_t* const origin = static_cast<uint8_t*>(memory.start) - (x + outline.left) - (y + outline.top) * step;
     for (int k = 0; k < outline.count; k++) {
@@ -95,14 +101,16 @@ class WarpCopy {
   }
 
  private:
-  // Neighbours lie up to three rows and columns away, and the tile begins somewhere in its pixel.
+  // Pixels that are read lie up to three rows and three columns from a place, and the tile's first place lies anywhere
+  // in the pixel from which the outline counts. At 45 degrees, that is (3 + 1) * 1.41 pixels of the destination.
   static constexpr int margin = 6;
 
-  // An odd number of lines of the cache.
+  // An odd number of lines of the cache: the rows of a tile spread over all of it.
   static constexpr int64_t rowBytes(int pixelBytes) {
     return cacheLine * ((WarpOutline::most * pixelBytes / cacheLine + 1) | 1);
   }
 
+  // Rotations without a change of size, by 30 degrees and more.
   static bool pays(const AffineCoeffs& m, int64_t srcStep) {
     const auto isOne = [](double x) { return fabs(x - 1) < 1e-3; };
     const bool rotates = isOne(m.a00 * m.a00 + m.a10 * m.a10) && isOne(m.a01 * m.a01 + m.a11 * m.a11) &&

@@ -1,12 +1,12 @@
-// Images warped by an affine map: given as the map, as its inverse or as two quadrangles.
+// Images warped by an affine map, which is given from source to destination, the other way or by two quadrangles.
 #pragma once
 #include "image/warp/coverage.h"
 #include "image/warp/formats.h"
 
 namespace qim::QIM_CLASS {
 
-// What a warp reads and writes. An image is a pointer to its first pixel; one in planes is a pointer to the pointers
-// to the first pixel of each. The regions lie in them.
+// What a warp reads and writes. src and dst point to the first pixel of the whole image, not of the region; for an
+// image in planes, to an array of pointers to each plane's first pixel.
 struct WarpImages {
   const void* src;
   ImageSize srcSize;
@@ -32,7 +32,7 @@ struct WarpImages {
       if (!plane(src, format, k) || !plane(dst, format, k)) return qimStsNullPtrErr;
     return qimStsNoErr;
   }
-  // Cuts off what the source's region has beyond its image.
+  // Cuts off what of the source's region lies beyond the image.
   StatusCode narrowSource() {
     if (srcRegion.x >= srcSize.width || srcRegion.y >= srcSize.height) return qimStsWrongIntersectROI;
     srcRegion.width = min(srcRegion.width, srcSize.width - srcRegion.x);
@@ -41,34 +41,35 @@ struct WarpImages {
   }
 };
 
-// An interpolation as callers name it, without the request for smooth edges.
+// Whether a number names an interpolation, with or without the request for smooth edges.
 inline bool isInterpolation(int32_t interpolation, bool withCatmullRom) {
   const int32_t how = interpolation & INT32_MAX;
   return how == warpInterpNearest || how == warpInterpLinear || how == warpInterpCubic ||
          (withCatmullRom && how == warpInterpCatmullRom);
 }
-// Images with too few pixels for one get the next simpler.
+// The interpolation of that name or, for images that are too small for it, a simpler one.
 inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size) {
   const auto how = WarpInterpolation((interpolation & INT32_MAX) / 2);
   const int32_t side = min(size.width, size.height);
-  if (how == CatmullRom && side > 1) return how;
   return side == 1 ? Nearest : how == Cubic && side < 4 ? Linear : how;
 }
 
-// Fills the covered pixels from the top row to the bottom one, tile by tile: what a tile needs of the source stays in
-// the first caches.
-inline void warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation, const Coverage& coverage,
-                 int64_t top, int64_t bottom, const AffineCoeffs& toSource) {
+// Fills the covered pixels, which lie in a polygon, tile by tile: the part of the source that a tile needs stays in the
+// first caches.
+inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
+                       const Coverage& coverage, const Polygon& polygon, const AffineCoeffs& toSource) {
+  const PixelBounds bounds = pixelsAcross(polygon);
+  if (bounds.xMax < bounds.xMin || bounds.yMax < bounds.yMin) return qimStsWrongIntersectQuad;
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
-  constexpr int64_t small = 2 << 20;  // such images stay in the caches, or come into them in time
+  constexpr int64_t small = 2 << 20;  // bytes of an image for which fetching ahead doesn't pay
   const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
-  const WarpAhead ahead(toSource, format.pixelBytes, large);
+  const WarpPrefetch prefetch(toSource, format.pixelBytes, large);
   const auto pixelsOf = [](const ImageRect& r) { return int64_t(r.width) * r.height; };
   const bool severalTiles =
       min(pixelsOf(images.srcRegion), pixelsOf(images.dstRegion)) > 2 * WarpTile::width * WarpTile::height;
-  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);
-  for (; top <= bottom; top += WarpTile::height) {
-    const int rows = int(min(int64_t(WarpTile::height), bottom + 1 - top));
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);  // doesn't pay for fewer
+  for (int64_t top = bounds.yMin; top <= bounds.yMax; top += WarpTile::height) {
+    const int rows = int(min(int64_t(WarpTile::height), bounds.yMax + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};
     for (int i = 0; i < rows; i++) {
       span[i] = coverage.row(top + i);
@@ -84,7 +85,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
       tile.dstStep = images.dstStep;
       tile.top = top;
       tile.rows = rows;
-      tile.ahead = ahead.empty() ? nullptr : &ahead;
+      tile.prefetch = prefetch.empty() ? nullptr : &prefetch;
       for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
@@ -94,6 +95,7 @@ inline void warp(const WarpImages& images, const PixelFormat& format, int32_t in
       }
     }
   }
+  return qimStsNoErr;
 }
 
 inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const Quadrangle& q, bool clockwise) {
@@ -106,7 +108,7 @@ inline void smoothEdges(const WarpImages& images, const PixelFormat& format, con
   }
 }
 
-// What all three drivers check first.
+// The checks that the three functions below begin with.
 inline StatusCode checkWarp(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
                             bool withCatmullRom) {
   if (const StatusCode status = images.check()) return status;
@@ -114,19 +116,18 @@ inline StatusCode checkWarp(const WarpImages& images, const PixelFormat& format,
   return images.checkPlanes(format);
 }
 
-// Warps the source's region, which lies in its image.
+// Warps the source's region, which must lie in the image.
 inline StatusCode warpRegion(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
                              const AffineCoeffs& toDestination, const AffineCoeffs& toSource, bool smooth) {
   if (!toDestination.finite() || !toSource.finite()) return qimStsWrongIntersectQuad;
   const Quadrangle target = map(toDestination, cornersOf(boundsOf(images.srcRegion)));
   if (!target.convex()) return qimStsCoeffErr;
-  const PixelBounds region = boundsOf(images.dstRegion), crossed = pixelsAcross(clip(polygonOf(target), region));
-  if (crossed.xMax < crossed.xMin || crossed.yMax < crossed.yMin) return qimStsWrongIntersectQuad;
+  const PixelBounds region = boundsOf(images.dstRegion);
   Coverage coverage(region);
   coverage.keep(target, target.clockwise());
-  warp(images, format, interpolation, coverage, crossed.yMin, crossed.yMax, toSource);
-  if (smooth) smoothEdges(images, format, target, target.clockwise());
-  return qimStsNoErr;
+  const StatusCode status = warp(images, format, interpolation, coverage, clip(polygonOf(target), region), toSource);
+  if (!status && smooth) smoothEdges(images, format, target, target.clockwise());
+  return status;
 }
 
 // Warps by a map from source to destination.
@@ -139,7 +140,7 @@ inline StatusCode qimiWarpAffineFwdGeneric(WarpImages& images, const PixelFormat
   return warpRegion(images, format, interpolation, coeffs, coeffs.inverse(), interpolation & warpInterpSmoothEdgeFlag);
 }
 
-// Warps by a map from destination to source. Edges stay as they are.
+// Warps by a map from destination to source. Edges aren't smoothed, even when that is asked for.
 inline StatusCode qimiWarpAffineBackGeneric(WarpImages& images, const PixelFormat& format, const AffineCoeffs& coeffs,
                                             int32_t interpolation) {
   if (const StatusCode status = checkWarp(images, format, interpolation, false)) return status;
@@ -148,8 +149,8 @@ inline StatusCode qimiWarpAffineBackGeneric(WarpImages& images, const PixelForma
   return warpRegion(images, format, interpolation, coeffs.inverse(), coeffs, false);
 }
 
-// Warps what lies in one quadrangle and in the source's region to where the map between the first three corners of
-// both quadrangles takes it. When it takes the fourth elsewhere, the status says so.
+// Warps what lies both in srcQuad and in the source's region by the map that takes the first three corners of srcQuad
+// to those of dstQuad. Where that map takes the fourth corner elsewhere, qimStsAffineQuadChanged says so.
 inline StatusCode qimiWarpQuadGeneric(WarpImages& images, const PixelFormat& format, const Quadrangle& srcQuad,
                                       const Quadrangle& dstQuad, int32_t interpolation) {
   if (const StatusCode status = checkWarp(images, format, interpolation, false)) return status;
@@ -177,9 +178,8 @@ inline StatusCode qimiWarpQuadGeneric(WarpImages& images, const PixelFormat& for
     for (Point& p : polygon.vertex) p = toDestination(p);
     coverage.keep(map(toDestination, cornersOf(srcRegion)), srcQuad.clockwise() == dstQuad.clockwise());
   }
-  const PixelBounds crossed = pixelsAcross(clip(polygon, dstRegion));
-  if (crossed.xMax < crossed.xMin || crossed.yMax < crossed.yMin) return qimStsWrongIntersectQuad;
-  warp(images, format, interpolation, coverage, crossed.yMin, crossed.yMax, toSource);
+  const StatusCode status = warp(images, format, interpolation, coverage, clip(polygon, dstRegion), toSource);
+  if (status) return status;
   if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, target, dstQuad.clockwise());
   return asGiven ? qimStsNoErr : qimStsAffineQuadChanged;
 }

@@ -6,15 +6,14 @@ template <class T>
 using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
                               int32_t);
 
-constexpr int interpolations[] = {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom};
-
-template <class T, PixelLayout layout>
+template <class T>
 static void expectRotation(Rotate<T> function, Warp warp, const Layout& where, double degrees, Point shift) {
   warp.toSource = rotatedBack(degrees, shift);
-  for (int interpolation : interpolations) {
-    SCOPED_TRACE(std::to_string(degrees) + " degrees, interpolation " + std::to_string(interpolation));
+  for (int interpolation : {warpInterpNearest | warpInterpSmoothEdgeFlag, int(warpInterpLinear),
+                            warpInterpCubic | warpInterpSmoothEdgeFlag, int(warpInterpCatmullRom)}) {
+    SCOPED_TRACE(testing::Message() << degrees << " degrees, interpolation " << interpolation);
     warp.interpolation = interpolation;
-    expectWarp<T, layout>(warp, where, [&](const WarpImages& i) {
+    expectWarp(warp, where, [&](const WarpImages& i, const PixelFormat&) {
       return function(static_cast<const T*>(i.src), i.srcSize, i.srcStep, i.srcRegion, static_cast<T*>(i.dst),
                       i.dstStep, i.dstRegion, degrees, shift.x, shift.y, interpolation);
     });
@@ -27,13 +26,13 @@ static StatusCode rotateByShift_32f_C1R(const float* src, ImageSize srcSize, int
                                         double yShift, int32_t interpolation) {
   // The centre c of a rotation R about it has the shift c - R c.
   const AffineCoeffs r = rotatedBack(angle, {0, 0}).inverse();
-  const Point center = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
-  return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, center.x, center.y,
+  const Point centre = AffineCoeffs{1 - r.a00, -r.a01, 0, -r.a10, 1 - r.a11, 0}.inverse()({xShift, yShift});
+  return qimiRotateCenter_32f_C1R(src, srcSize, srcStep, srcRegion, dst, dstStep, dstRegion, angle, centre.x, centre.y,
                                   interpolation);
 }
 
 TEST(Rotate, FillsWhatTheRegionCovers) {
-  const Layout layouts[] = {{0, false, 0, false}, {5, true, 0, true}, {7, false, 0, true}};
+  const Layout layouts[] = {{0, false, 0, false}, {5, true, 0, true}, {0, false, 0, true}};
   const struct {
     ImageSize src;
     ImageRect srcRegion;
@@ -44,20 +43,22 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
   } cases[] = {
       {{60, 40}, {0, 0, 60, 40}, {80, 70}, {0, 0, 80, 70}, 17, {3, 20.5}},
       {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -133, {60, 20}},
-      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},           // the region ends with the image
-      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},    // several tiles
-      {{1024, 90}, {300, 0, 250, 90}, {140, 270}, {0, 0, 140, 270}, 80, {-50, 545}},  // tiles copied first
-      {{300, 9}, {0, 0, 300, 9}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},
-      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 200, {5.25, 3}},
-      {{40, 30}, {0, 0, 40, 30}, {50, 40}, {0, 0, 50, 40}, 720, {0.25, 3.5}},
-      {{40, 30}, {0, 0, 40, 30}, {50, 50}, {0, 0, 50, 50}, 90, {0.25, 45.5}},
+      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},         // the region ends with the image
+      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},  // several tiles
+      {{256, 90}, {0, 0, 256, 90}, {260, 240}, {0, 0, 260, 240}, 40, {2, 168}},     // floats: tiles copied first
+      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},            // too low for a cubic
+      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},  // rounding makes edges steeper than they are
+      {{40, 2}, {0, 0, 40, 2}, {50, 9}, {0, 0, 50, 9}, 720, {0.5, 3}},
+      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {
-      const Warp warp = {c.src, c.srcRegion, c.dst, c.dstRegion, {}, 0};
-      expectRotation<uint8_t, C1>(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
-      expectRotation<float, C3>(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
-      if (c.degrees != 720) expectRotation<float, C1>(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
+      Warp warp = {Type8u + C1, c.src, c.srcRegion, c.dst, c.dstRegion};
+      expectRotation(qimiRotate_8u_C1R, warp, layout, c.degrees, c.shift);
+      warp.format = Type32f + C3;
+      expectRotation(qimiRotate_32f_C3R, warp, layout, c.degrees, c.shift);
+      warp.format = Type32f + C1;
+      if (c.degrees != 720) expectRotation(rotateByShift_32f_C1R, warp, layout, c.degrees, c.shift);
       if (HasFailure()) return;
     }
 }
@@ -65,30 +66,36 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
 // Beyond a few megabytes, the memory of a tile is fetched ahead.
 TEST(Rotate, FillsPartsOfLargeImages) {
   for (double degrees : {17, 120, 260})
-    expectRotation<uint8_t, C1>(qimiRotate_8u_C1R,
-                                {{1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}, {}, 0},
-                                {0, true, 0, true}, degrees, {150, 45});
+    expectRotation(qimiRotate_8u_C1R, {Type8u + C1, {1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}},
+                   {0, true, 0, true}, degrees, {150, 45});
 }
 
-// Rows a gibibyte apart, of which few pages are ever touched.
+// Rows a gibibyte apart, of which few pages are ever touched, give the same as rows side by side.
 TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
-  constexpr int side = 7, step = 1 << 30;
-  constexpr size_t bytes = size_t(side) * step;
+  constexpr int width = 2000, height = 7, step = 1 << 30;
+  constexpr size_t bytes = size_t(height) * step;
   void* const memory = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   if (memory == MAP_FAILED) GTEST_SKIP() << "no room for such addresses";
   const auto far = static_cast<uint8_t*>(memory);
-  uint8_t near[side * side], back[side * side];
-  for (int i = 0; i < side * side; i++) near[i] = uint8_t(i + 1);
-  const ImageSize size = {side, side};
-  const ImageRect all = {0, 0, side, side};
-  for (double angle : {0, 90, 180, 270})
+  std::vector<uint8_t> image(width * height);
+  for (uint8_t& sample : image) sample = uint8_t(randomBits());
+  for (double angle : {0, 30, 80, 90, 180, 270})
     for (int interpolation : interpolations) {
-      double x = 0, y = 0;
-      qimiAddRotateShift(3, 3, angle, &x, &y);
-      EXPECT_EQ(qimiRotate_8u_C1R(near, size, side, all, far, step, all, angle, x, y, interpolation), qimStsNoErr);
-      qimiAddRotateShift(3, 3, -angle, &(x = 0), &(y = 0));
-      EXPECT_EQ(qimiRotate_8u_C1R(far, size, step, all, back, side, all, -angle, x, y, interpolation), qimStsNoErr);
-      EXPECT_EQ(std::vector<uint8_t>(near, near + side * side), std::vector<uint8_t>(back, back + side * side));
+      const auto rotate = [=](const uint8_t* src, int srcStep, uint8_t* dst, int dstStep) {
+        const ImageRect all = {0, 0, width, height};
+        double x = 0, y = 2;
+        qimiAddRotateShift(width / 2, 4, angle, &x, &y);
+        EXPECT_EQ(qimiRotate_8u_C1R(src, {width, height}, srcStep, all, dst, dstStep, all, angle, x, y,
+                                    interpolation | warpInterpSmoothEdgeFlag),
+                  qimStsNoErr);
+      };
+      std::vector<uint8_t> expected = image, fromFar = image, toFar(image.size());
+      for (int64_t y = 0; y < height; y++) memcpy(far + y * step, &image[y * width], width);
+      rotate(image.data(), width, expected.data(), width);
+      rotate(far, step, fromFar.data(), width);
+      rotate(image.data(), width, far, step);
+      for (int64_t y = 0; y < height; y++) memcpy(&toFar[y * width], far + y * step, width);
+      EXPECT_TRUE(fromFar == expected && toFar == expected) << angle << " degrees, interpolation " << interpolation;
     }
   munmap(memory, bytes);
 }
@@ -111,7 +118,10 @@ TEST(Rotate, ChecksItsArguments) {
       // right angles
       {image, nullptr, {0, 0}, all, all, 90, 0, 0, 1, qimStsNullPtrErr},
       {image, out, {0, 10}, all, all, 90, 0, 0, 1, qimStsSizeErr},
+      {image, out, {10, 0}, all, all, 90, 0, 0, 1, qimStsSizeErr},
       {image, out, {10, 10}, {10, 0, 1, 1}, {0, 0, 1, 0}, 90, 0, 0, 1, qimStsSizeErr},
+      {image, out, {10, 10}, {0, 0, 0, 1}, all, 90, 0, 0, 1, qimStsSizeErr},
+      {image, out, {10, 10}, all, {-1, 0, 9, 9}, 90, 0, 0, 1, qimStsSizeErr},
       {image, out, {10, 10}, {10, 0, 1, 1}, all, 90, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 180, 0, -1, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 180, 1e30, 9, 1, qimStsWrongIntersectROI},
@@ -121,10 +131,10 @@ TEST(Rotate, ChecksItsArguments) {
       {nullptr, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsNullPtrErr},
       {image, out, {10, 10}, {0, -1, 1, 1}, all, 30, 0, 0, 3, qimStsSizeErr},
       {image, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsInterpolationErr},
-      {image, out, {10, 10}, all, all, 30, 0, 0, 3 | warpInterpSmoothEdgeFlag, qimStsInterpolationErr},
+      {image, out, {10, 10}, all, all, 90, 0, 0.5, 3 | warpInterpSmoothEdgeFlag, qimStsInterpolationErr},
       {image, out, {10, 10}, {0, 10, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, {9, 0, 5, 5}, all, 30, 0, 0, 1, qimStsRectErr},
-      {image, out, {10, 10}, {9, 0, 5, 5}, all, 180.00000000001, 9, 9, 1, qimStsRectErr},
+      {image, out, {10, 10}, {0, 9, 5, 5}, all, 180.00000000001, 9, 9, 1, qimStsRectErr},
       {image, out, {10, 10}, all, all, 30, -40, 0, 1, qimStsWrongIntersectQuad},
       {image, out, {10, 10}, all, all, 30, nan, 0, 1, qimStsWrongIntersectQuad},
       {image, out, {10, 10}, all, all, 90, 0.5, infinite, 1, qimStsWrongIntersectQuad},
@@ -137,19 +147,19 @@ TEST(Rotate, ChecksItsArguments) {
         << "case " << &c - cases;
 }
 
-TEST(Rotate, AddsTheShiftAboutACenter) {
+TEST(Rotate, AddsTheShiftAboutACentre) {
   const struct {
     double angle, x, y;
   } cases[] = {{0, 0, 0}, {90, -10, 30}, {-90, 30, 10}, {450, -10, 30}, {180, 20, 40}, {360, 0, 0}, {-1e-17, 0, 0}};
   for (const auto& c : cases) {
-    double x = 100, y = 200;
+    double x = 0, y = 0;
     EXPECT_EQ(qimiAddRotateShift(10, 20, c.angle, &x, &y), qimStsNoErr);
-    EXPECT_EQ(x, 100 + c.x) << c.angle;
-    EXPECT_EQ(y, 200 + c.y) << c.angle;
+    EXPECT_EQ(x, c.x) << c.angle;
+    EXPECT_EQ(y, c.y) << c.angle;
   }
   double x = 1, y = 1;
   EXPECT_EQ(qimiAddRotateShift(10, 20, 30, &x, nullptr), qimStsNullPtrErr);
-  EXPECT_EQ(x, 1);
+  EXPECT_EQ(qimiAddRotateShift(10, 20, 30, nullptr, &y), qimStsNullPtrErr);
   qimiAddRotateShift(10, 20, 30, &x, &y);
   EXPECT_NEAR(x, 1 + 10 - 10 * cos(M_PI / 6) - 20 * 0.5, 1e-12);
   EXPECT_NEAR(y, 1 + 20 - 20 * cos(M_PI / 6) + 10 * 0.5, 1e-12);

@@ -3,83 +3,65 @@
 
 namespace qim::QIM_CLASS {
 
-constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, true};
+constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, false};
 
-template <class T, PixelLayout pixelLayout>
-struct Format {
-  using Sample = T;
-  static constexpr PixelLayout layout = pixelLayout;
-};
-template <class T, class Test>
-static void forEachLayout(Test test) {
-  test(Format<T, C1>());
-  test(Format<T, C3>());
-  test(Format<T, AC4>());
-  test(Format<T, P3>());
-  test(Format<T, C4>());
-  test(Format<T, P4>());
-}
 template <class Test>
 static void forEachFormat(Test test) {
-  forEachLayout<uint8_t>(test);
-  forEachLayout<uint16_t>(test);
-  forEachLayout<float>(test);
-  forEachLayout<double>(test);
+  for (int type : {Type8u, Type32f, Type16u, Type64f})
+    for (int layout : {C1, C3, AC4, P3, C4, P4}) {
+      SCOPED_TRACE(testing::Message() << "type " << type << ", layout " << layout);
+      test(type + layout);
+      if (testing::Test::HasFailure()) return;
+    }
 }
 
 // All three drivers with every format and interpolation: a map that turns, stretches and mirrors.
-template <class T, PixelLayout layout>
-static void warps() {
+TEST(Warp, WarpsEveryFormat) {
   const AffineCoeffs toSource = {0.7, -0.55, 9.25, -0.4, -0.9, 33.5};
   const Quadrangle corners = cornersOf({0, 0, 36, 29});
-  const PixelFormat& format = formatByCode<T, layout>();
-  Warp warp = {{37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
-  for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic, warpInterpCatmullRom}) {
-    SCOPED_TRACE("type " + std::to_string(sizeof(T)) + ", layout " + std::to_string(layout) + ", interpolation " +
-                 std::to_string(interpolation));
-    warp.interpolation = interpolation;
-    expectWarp<T, layout>(warp, upwards, [&](WarpImages images) {
-      return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), interpolation);
-    });
-    if (interpolation == warpInterpCatmullRom) continue;
-    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
-      return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
-    });
-    expectWarp<T, layout>(warp, plain, [&](WarpImages images) {
-      return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), interpolation);
-    });
-  }
-}
-TEST(Warp, WarpsEveryFormat) {
-  forEachFormat([](auto format) { warps<typename decltype(format)::Sample, format.layout>(); });
+  forEachFormat([&](int code) {
+    Warp warp = {code, {37, 30}, {0, 0, 37, 30}, {70, 50}, {1, 1, 60, 48}, toSource, 0};
+    for (int interpolation : interpolations) {
+      SCOPED_TRACE(testing::Message() << "interpolation " << interpolation);
+      const int smooth = interpolation | warpInterpSmoothEdgeFlag;
+      warp.interpolation = smooth;
+      expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpAffineFwdGeneric(images, format, toSource.inverse(), smooth);
+      });
+      if (interpolation == warpInterpCatmullRom) continue;
+      expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpQuadGeneric(images, format, corners, map(toSource.inverse(), corners), smooth);
+      });
+      warp.interpolation = interpolation;
+      expectWarp(warp, plain, [&](WarpImages& images, const PixelFormat& format) {
+        return qimiWarpAffineBackGeneric(images, format, toSource, smooth);
+      });
+    }
+  });
 }
 
 // Right angles of every format, with a region of the destination that cuts off a part.
-template <class T, PixelLayout layout>
-static void copiesByRightAngles() {
-  const auto sizes = {ImageSize{1, 1}, {3, 2}, {33, 70}, {130, 40}};
-  for (const ImageSize& size : sizes)
-    for (int quarter : {1, 2, 3, -1})
-      for (const Layout& where : {Layout{0, false, 0, false}, Layout{3, true, 0, true}}) {
-        SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height) + ", quarter " +
-                     std::to_string(quarter) + ", type " + std::to_string(sizeof(T)) + ", layout " +
-                     std::to_string(layout));
-        const int side = size.width + size.height, middle = side / 2;
-        const int cut = size.width > 3;
-        expectWarp<T, layout>({size,
-                               {cut, 0, size.width, size.height},
-                               {side, side},
-                               {cut, 0, side - 2 * cut, side},
-                               rotatedBack(quarter * 90, {double(middle), double(middle)}),
-                               warpInterpNearest},
-                              where, [&](const WarpImages& images) {
-                                return qimiRotateGeneric(images, formatByCode<T, layout>(), quarter * 90, middle,
-                                                         middle, 3);
-                              });
-      }
-}
 TEST(Warp, CopiesByRightAngles) {
-  forEachFormat([](auto format) { copiesByRightAngles<typename decltype(format)::Sample, format.layout>(); });
+  const auto sizes = {ImageSize{1, 1}, {3, 2}, {9, 40}, {37, 12}};
+  forEachFormat([&](int code) {
+    for (const ImageSize& size : sizes)
+      for (int quarter : {1, 2, -1})
+        for (const Layout& where : {plain, upwards}) {
+          SCOPED_TRACE(testing::Message() << size << ", quarter " << quarter);
+          const int side = size.width + size.height, middle = side / 2;
+          const int cut = size.width > 3;
+          const Warp warp = {code,
+                             size,
+                             {cut, 0, size.width, size.height},
+                             {side, side},
+                             {cut, 0, side - 2 * cut, side},
+                             rotatedBack(quarter * 90, {double(middle), double(middle)}),
+                             warpInterpNearest};
+          expectWarp(warp, where, [&](WarpImages& images, const PixelFormat& format) {
+            return qimiRotateGeneric(images, format, quarter * 90, middle, middle, 3);
+          });
+        }
+  });
 }
 
 // A pixel out of an image of one channel, of which the others are copies.
@@ -111,60 +93,96 @@ TEST(Warp, RoundsByItsRules) {
   const std::vector<uint8_t> hill = {0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0};
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 1}, 4, hill)), level == SSE3 ? 5 : 4);
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 0}, 4, {9, 0, 0, 0})), 5);
+  // Points beyond the image count as the nearest in it.
+  EXPECT_EQ((pixelAt<uint8_t, C1, Nearest>({-9, 9}, 2, {1, 2, 3, 4})), 3);
+  EXPECT_EQ((pixelAt<uint8_t, C1, Linear>({9, -9}, 2, {1, 2, 3, 4})), 2);
 }
 
 // Near the border, where pixels are computed one by one, they mustn't differ from those in groups.
 TEST(Warp, ComputesGroupsAsSinglePixels) {
-  constexpr int side = 150;
-  std::vector<uint8_t> src(side * side), groups(side * side), singles(side * side);
-  for (uint8_t& sample : src) sample = uint8_t(rand());
-  const WarpSource source = {src.data(), side, side - 1, side - 1};
-  const AffineCoeffs toSource = {0.8, 0.6, -20, -0.6, 0.8, 70};
-  WarpTile tile = {};
-  tile.dst = groups.data();
-  tile.dstStep = side;
-  tile.rows = WarpTile::height;
-  for (int y = 0; y < tile.rows; y++) {
-    tile.span[y] = {30, 120};
-    for (int x = 30; x <= 120; x++)
-      warpPixel<uint8_t, C1, Cubic>(source, toSource({double(x), double(y)}), &singles[y * side + x]);
+  constexpr int side = 150, first = 30, last = 120;
+  std::vector<uint8_t> src(side * side);
+  for (uint8_t& sample : src) sample = uint8_t(randomBits());
+  const struct {
+    WarpInterpolation how;
+    AffineCoeffs toSource;
+  } cases[] = {{Cubic, {0.8, 0.6, -20, -0.6, 0.8, 70}},
+               {Linear, {0.75, 0.5, -20, -0.5, 0.75, 70}},  // quarters of pixels: many results are halves
+               {CatmullRom, {0.75, 0.5, -20, -0.5, 0.75, 70}}};
+  for (const auto& c : cases) {
+    const auto warped = [&](int columns) {
+      std::vector<uint8_t> dst(side * WarpTile::height);
+      for (int x = first; x <= last; x += columns) {
+        WarpTile tile = {};
+        tile.dst = dst.data();
+        tile.dstStep = side;
+        tile.rows = WarpTile::height;
+        for (Span& span : tile.span) span = {x, std::min(x + columns - 1, last)};
+        formatOf<uint8_t, C1>.warp[c.how]({src.data(), side, side - 1, side - 1}, c.toSource, tile);
+      }
+      return dst;
+    };
+    EXPECT_EQ(warped(1), warped(side)) << "interpolation " << c.how;
   }
-  formatOf<uint8_t, C1>.warp[Cubic](source, toSource, tile);
-  EXPECT_EQ(groups, singles);
 }
 
-// What the source's region cuts off a quadrangle isn't warped.
+// What the source's region cuts off a quadrangle isn't warped, and the edges of what is left aren't smoothed. The
+// destination's fourth corner is where the map takes it, whatever was asked for.
 TEST(Warp, WarpsBetweenQuadrangles) {
-  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 2};
+  const Quadrangle inside = {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}};
+  const AffineCoeffs mirrored = {0, 1.5, 3, 1.25, 0.25, 2}, moved = {1, 0, 3, 0, 1, 12};
+  const int smooth = warpInterpLinear | warpInterpSmoothEdgeFlag;
   const struct {
     AffineCoeffs map;
+    ImageSize size;
     ImageRect region;
     Quadrangle corners;
+    int interpolation;
+    double off;  // from where the fourth corner belongs to where it is asked for
   } cases[] = {
-      {mirrored, {3, 0, 30, 29}, {{{10, 2}, {30, 12}, {20, 28}, {0, 18}}}},
-      {mirrored, {3, 0, 30, 29}, {{{10, -7}, {45, 12}, {20, 35}, {-15, 16}}}},
-      {moved, {5, 7, 20, 1}, {{{0, 0}, {36, 0}, {36, 29}, {0, 29}}}},
+      {mirrored, {37, 30}, {0, 0, 37, 30}, inside, smooth, 3},
+      {mirrored, {37, 30}, {1, 0, 90, 90}, inside, warpInterpLinear, 1e-6},  // the region leaves out a corner
+      {mirrored, {37, 30}, {0, 3, 90, 90}, inside, warpInterpLinear, 0},
+      {mirrored, {37, 30}, {0, 0, 30, 30}, inside, warpInterpLinear, 0},
+      {mirrored, {37, 30}, {0, 0, 37, 28}, inside, warpInterpLinear, 0},
+      {moved, {37, 1}, {5, 0, 20, 1}, cornersOf({0, 0, 36, 29}), warpInterpLinear, 0},
   };
-  for (const auto& c : cases)
-    expectWarp<float, C3>({{37, 30}, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), warpInterpLinear, c.corners},
-                          upwards, [&](WarpImages images) {
-                            return qimiWarpQuadGeneric(images, formatOf<float, C3>, c.corners, map(c.map, c.corners),
-                                                       warpInterpLinear);
-                          });
+  for (const auto& c : cases) {
+    Quadrangle target = map(c.map, c.corners);
+    target.vertex[3].x += c.off;
+    Warp warp = {Type32f + C3, c.size, c.region, {60, 70}, {0, 4, 60, 60}, c.map.inverse(), c.interpolation};
+    warp.within = c.corners;
+    warp.status = c.off ? qimStsAffineQuadChanged : qimStsNoErr;
+    expectWarp(warp, upwards, [&](WarpImages& images, const PixelFormat& format) {
+      return qimiWarpQuadGeneric(images, format, c.corners, target, smooth);
+    });
+  }
 }
 
-// A map that shrinks or stretches by far more than an image.
+TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
+  constexpr double left = 2 + 5e-14, right = 7 - 5e-14;
+  Coverage coverage({0, 0, 9, 9});
+  coverage.keep({{{left, 0}, {right, 0}, {right, 9}, {left, 9}}}, true);
+  EXPECT_EQ(coverage.row(3).first, 2);
+  EXPECT_EQ(coverage.row(3).last, 7);
+}
+
+// Maps that shrink or stretch by far more than an image, and one for which a tile needs more rows of the source than
+// are prefetched; that is only done from 2 MiB on.
 TEST(Warp, TakesExtremeMaps) {
-  for (double factor : {1e-12, 1e-6, 1e6, 1e12}) {
-    const Warp warp = {{37, 30}, {0, 0, 37, 30}, {50, 40}, {0, 0, 50, 40}, {factor, 0, 7.25, 0, factor, 8.5}, 0};
+  const struct {
+    double across, down;
+    int side;
+  } cases[] = {{1e-12, 1e-12, 37}, {1e-6, 1e-6, 37}, {1, 16, 1500}, {1e6, 1e6, 37}, {1e12, 1e12, 37}};
+  for (const auto& c : cases)
     for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
-      Warp w = warp;
-      w.interpolation = interpolation;
-      expectWarp<uint8_t, C1>(w, plain, [&](WarpImages images) {
-        return qimiWarpAffineBackGeneric(images, formatOf<uint8_t, C1>, w.toSource, interpolation);
-      });
+      const AffineCoeffs toSource = {c.across, 0, 7.25, 0, c.down, 8.5};
+      const ImageRect all = {0, 0, c.side, c.side};
+      expectWarp({Type8u + C1, {c.side, c.side}, all, {50, 40}, {0, 0, 50, 40}, toSource, interpolation}, plain,
+                 [&](WarpImages& images, const PixelFormat& format) {
+                   return qimiWarpAffineBackGeneric(images, format, toSource, interpolation);
+                 });
     }
-  }
 }
 
 TEST(Warp, ChecksItsArguments) {
@@ -179,7 +197,8 @@ TEST(Warp, ChecksItsArguments) {
   } cases[] = {
       {all, all, identity, 6, qimStsNoErr, qimStsInterpolationErr},
       {all, all, identity, 0, qimStsInterpolationErr, qimStsInterpolationErr},
-      {all, all, {1, 1, 0, 1, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {all, all, {1, 1, 0, 1, 1 + 1e-11, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {all, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
       {all, all, {0, 1, 0, -1, 0, 9}, 1, qimStsNoErr, qimStsNoErr},
       {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
       {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
@@ -201,14 +220,30 @@ TEST(Warp, ChecksItsArguments) {
     WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
     return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
   };
-  EXPECT_EQ(warpQuads(square, square, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
+  const Quadrangle atOrigin = cornersOf({0, 0, 6, 6}), nearlyThere = {{{0, 0}, {6, 0}, {6, 6}, {1e-11, 6 + 3e-10}}};
+  EXPECT_EQ(warpQuads(atOrigin, nearlyThere, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
   EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
   EXPECT_EQ(warpQuads(crossed, square, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, crossed, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
   EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
+  EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(cornersOf({11, 1, 16, 6}), square, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, INFINITY}, {1, 7}}}, 1), qimStsWrongIntersectQuad);
+  const Quadrangle huge = {{{0, 0}, {4e307, 0}, {4e307, 4e307}, {0, 4e307}}};
+  EXPECT_EQ(warpQuads(atOrigin, huge, 1), qimStsWrongIntersectQuad);
+
+  for (int missing = 0; missing < 8; missing++) {
+    const void* planes[8] = {image, image, image, image, out, out, out, out};
+    planes[missing] = nullptr;
+    const auto rotate = [&](double angle, int interpolation) {
+      return qimiRotateGeneric({planes, {10, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
+                               interpolation);
+    };
+    EXPECT_EQ(rotate(90, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(30, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(30, 3), qimStsInterpolationErr);
+  }
 }
 
 TEST(Warp, FindsMapsBetweenQuadrangles) {
@@ -224,43 +259,6 @@ TEST(Warp, FindsMapsBetweenQuadrangles) {
   expectMap(affineCoeffsFromRectQuad(rect, target, true), map);
   expectMap(affineCoeffsFromRectQuad(rect, target, false), map.inverse());
   expectMap(affineCoeffsFromQuads(target, cornersOf(rect)), map);
-}
-
-// A white square by 30 degrees on black: outside of an edge, pixels are as bright as they are near.
-template <PixelLayout layout>
-static void softensSlantedEdges() {
-  using P = PixelOf<uint8_t, layout>;
-  constexpr int side = 60, white = 200, alpha = 7;
-  std::vector<uint8_t> src(side * side * P::bytes, white), dst(side * side * P::bytes);
-  if (layout == AC4)
-    for (int i = 3; i < int(dst.size()); i += 4) dst[i] = alpha;
-  const double c = cos(M_PI / 6), s = 0.5, last = 29;
-  const AffineCoeffs turn = {c, s, 10, -s, c, 25};
-  const ImageRect all = {0, 0, side, side};
-  WarpImages images = {src.data(),      {side, side}, side * P::bytes, {0, 0, int(last) + 1, int(last) + 1}, dst.data(),
-                       side * P::bytes, all};
-  ASSERT_EQ(qimiWarpAffineFwdGeneric(images, formatOf<uint8_t, layout>, turn, 1 | warpInterpSmoothEdgeFlag),
-            qimStsNoErr);
-  int softened = 0;
-  for (int y = 0; y < side; y++)
-    for (int x = 0; x < side; x++) {
-      const Point at = turn.inverse()({double(x), double(y)});
-      const double beyondX = std::max(-at.x, at.x - last), beyondY = std::max(-at.y, at.y - last);
-      if (fabs(beyondX) < 2 && fabs(beyondY) < 2) continue;               // near a corner two edges meet
-      const double away = std::max(0.0, std::max(beyondX, beyondY)) / c;  // along the row or column
-      const int expected = away < 1 ? int(white * (1 - away) + 0.5) : 0;
-      softened += away > 0 && away < 1;
-      const uint8_t* const pixel = &dst[(y * side + x) * P::bytes];
-      for (int i = 0; i < P::channels; i++) ASSERT_EQ(pixel[i], expected) << "column " << x << ", row " << y;
-      if (layout == AC4) {
-        ASSERT_EQ(pixel[3], alpha);
-      }
-    }
-  EXPECT_GT(softened, 80);
-}
-TEST(Warp, SoftensSlantedEdges) {
-  softensSlantedEdges<C1>();
-  softensSlantedEdges<AC4>();
 }
 
 }  // namespace qim::QIM_CLASS
