@@ -1,5 +1,5 @@
 // Discrete Fourier transforms of any length: forward X[k] = sum of x[n] exp(-2 pi i n k / N), in place or not. Spectra
-// of real numbers are packed: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real
+// of real numbers are packed: the real part of number 0, then both parts of numbers 1, 2 …, for an even N then the real
 // part of number N / 2.
 #pragma once
 #include "transform/dft/context.h"

@@ -1,7 +1,6 @@
 // Which passes a length takes, and how they follow each other. 90 is done as 15 * 6: the first pass transforms the 6
-// columns of 15 numbers that lie 6 apart, and writes them as rows; the second joins these 6 rows of 15 numbers to one
-// of
-// 90. Longer lines take more passes: 1000 is 8 * 5 * 5 * 5.
+// columns of 15 numbers that lie 6 apart, and writes them as rows. The second joins these 6 rows to one of 90. Longer
+// lines take more passes: 1000 is 8 * 5 * 5 * 5.
 #pragma once
 #include <math.h>
 

@@ -1,6 +1,6 @@
 // The discrete Fourier transform of real numbers, of any length N, and its inverse. The spectrum is packed into N
-// floats: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real part of number N
-// / 2. Those of images are packed as include/uQIM.h describes.
+// floats: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real part of the last
+// number, N / 2. Those of images are packed as include/uQIM.h describes.
 #pragma once
 #include "transform/dft/complex.h"
 

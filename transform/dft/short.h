@@ -1,5 +1,5 @@
-// Discrete Fourier transforms of a few complex numbers, as many side by side as a vector holds numbers. These stay as
-// they lie in memory: the real part of each, then its imaginary part.
+// Discrete Fourier transforms of a few complex numbers. A vector holds numbers of as many transforms, side by side:
+// each number as it lies in memory, the real part first.
 #pragma once
 #include <math.h>
 
@@ -7,7 +7,7 @@
 
 namespace qim::QIM_CLASS {
 
-// -odd odd -odd odd …
+// The vector -odd odd -odd odd …
 template <class V>
 QIM_INLINE inline V alternate(float odd) {
   V v = {};
@@ -15,7 +15,8 @@ QIM_INLINE inline V alternate(float odd) {
   return v;
 }
 
-// Cosine and sine of k / n of a full turn, as the compiler computes them. The series serves up to an eighth.
+// Cosine and sine of k / n of a full turn, computed by the compiler. The angle is reduced to at most an eighth of a
+// turn, where eleven terms of the series are enough.
 constexpr double cosOf(int k, int n) {
   k = (k % n + n) % n;
   const int quarter = (8 * k + n) / (2 * n);
@@ -29,7 +30,8 @@ constexpr double cosOf(int k, int n) {
 }
 constexpr double sinOf(int k, int n) { return cosOf(4 * k - n, 4 * n); }
 
-// b turned by k / n of a full turn, but for the factor cos: the transform turns back, its inverse forward.
+// b turned by k / n of a full turn, backwards and for the inverse forwards, and divided by the cosine of that angle:
+// this takes one multiplication less.
 template <int k, int n, bool inverse, class V>
 QIM_INLINE inline V turn(V b) {
   constexpr float tangent = float((inverse ? 1 : -1) * sinOf(k, n) / cosOf(k, n));
@@ -53,7 +55,8 @@ QIM_INLINE inline void butterfly(V& a, V& b) {
   }
 }
 
-// The transforms below call in(0) … in(n - 1), all before out(k, number) takes the first result.
+// The transform of n numbers. in(i) returns number i, and out(k, number) takes number k of the result. All numbers are
+// read before the first result is written. So it is in all functions below.
 template <int n, bool inverse, class In, class Out>
 QIM_INLINE inline void dft(In in, Out out);
 
@@ -180,8 +183,8 @@ QIM_INLINE inline void dft(In in, Out out) {
   else dftOfProduct<factor, n / factor, inverse>(in, out);
 }
 
-// The same for an odd prime that isn't known before. roots has the cosine and the sine of (j + 1) * (k + 1) / n of a
-// full turn for each j below n / 2, for each such k.
+// The same for an odd prime up to `most` that the compiler doesn't know. For all j and k from 0 to n / 2 - 1, number
+// k * (n / 2) + j of `roots` is a pair: the cosine and the sine of (j + 1) * (k + 1) / n of a full turn.
 template <bool inverse, int most, class In, class Out>
 QIM_INLINE inline void dftOfPrime(int n, const float* roots, In in, Out out) {
   using V = decltype(in(0));
