@@ -92,6 +92,21 @@ QIM_INLINE inline U16x8 mulHigh(U16x8 a, U16x8 b) { return (U16x8)_mm_mulhi_epu1
 // a0 * b0 + a1 * b1 and so on, in 32 bits.
 QIM_INLINE inline S32x4 mulAddPairs(S16x8 a, S16x8 b) { return (S32x4)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 
+// b0 + b1 and so on, of unsigned bytes, in 16 bits.
+template <class V>
+QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
+  using Sums = Vector<uint16_t, lanes<V> / 2>;
+#if defined __AVX2__
+  if constexpr (sizeof v == 32) return (Sums)_mm256_maddubs_epi16((__m256i)v, _mm256_set1_epi8(1));
+  else
+#endif
+#if defined __SSSE3__
+    return (Sums)_mm_maddubs_epi16((__m128i)v, _mm_set1_epi8(1));
+#else
+    return ((Sums)v & 0xFF) + ((Sums)v >> 8);
+#endif
+}
+
 // The products of the even lanes, in 64 bits.
 QIM_INLINE inline U64x2 mulEvens(U32x4 a, U32x4 b) { return (U64x2)_mm_mul_epu32((__m128i)a, (__m128i)b); }
 
