@@ -11,7 +11,9 @@ struct InverseFactors {
   // and 7. In each 16 bytes, two factors belong to one of the four samples on the left.
   alignas(64) int16_t of[blockVectors][4][lanes<S16>] = {};
   // Added to each row before its lowest 11 bits are cut off. Row 0 is part of all samples: what it gets, 32 after that
-  // cut, is the half that rounds the columns' results as their lowest 6 bits are cut off.
+  // cut, is the half that rounds the columns' results as their lowest 6 bits are cut off. The others make up for
+  // products that were rounded down: 1.0 % of the samples of random blocks aren't the nearest ones; with 1024, which is
+  // half of 2^11, it would be 1.6 %.
   alignas(64) int32_t rounders[blockVectors][lanes<S32>] = {};
   constexpr InverseFactors() {
     constexpr int32_t rounderOf[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
@@ -46,8 +48,8 @@ inline void inverseColumns(S16x8 (&r)[8]) {
 
   const S16x8 sum17 = add(r[1], times(r[7], tan1)), difference17 = sub(times(r[1], tan1), r[7]);
   const S16x8 sum35 = add(timesWhole(r[5], tan3), r[3]), difference35 = sub(r[5], timesWhole(r[3], tan3));
-  const S16x8 u = sub(sum17, sum35), w = sub(difference17, difference35);
-  const S16x8 odd[4] = {add(sum35, sum17), timesWhole(add(u, w), cos4), timesWhole(sub(u, w), cos4),
+  const S16x8 p = sub(sum17, sum35), q = sub(difference17, difference35);
+  const S16x8 odd[4] = {add(sum35, sum17), timesWhole(add(p, q), cos4), timesWhole(sub(p, q), cos4),
                         add(difference17, difference35)};
 
   const S16x8 sum26 = add(r[2], times(r[6], tan2)), difference26 = sub(times(r[2], tan2), r[6]);
@@ -116,7 +118,8 @@ QIM_INLINE inline void dctQuantInv8x8Fused_16s8u(const int16_t* src, uint8_t* ds
   S16x8 samples[8];
   inverseDct(coefficients, samples);
   for (int y = 0; y < 8; y += 2) {
-    const F64x2 rows = (F64x2)clampToU8(samples[y] + 128, samples[y + 1] + 128);  // eight bytes in each lane
+    // Eight bytes in each lane: as doubles, which are stored straight from a vector's upper half.
+    const F64x2 rows = (F64x2)clampToU8(samples[y] + 128, samples[y + 1] + 128);
     store(dst + y * step, rows[0]);
     store(dst + (y + 1) * step, rows[1]);
   }
