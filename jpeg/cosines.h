@@ -5,8 +5,7 @@
 // which takes one factor in place of two. What that leaves out, a factor of cos a, is the same for a whole row: the
 // factors by which rows are transformed include it.
 //
-// A sample stands in column x and row y; a coefficient in column u, its frequency across, and row v, its frequency
-// down.
+// A sample stands in column x and row y; a coefficient in column u and row v, its frequencies across and down.
 #pragma once
 #include "core/vector.h"
 

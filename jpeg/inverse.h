@@ -11,9 +11,8 @@ struct InverseFactors {
   // and 7. In each 16 bytes, two factors belong to one of the four samples on the left.
   alignas(64) int16_t of[blockVectors][4][lanes<S16>] = {};
   // Added to each row before its lowest 11 bits are cut off. Row 0 is part of all samples: what it gets, 32 after that
-  // cut, is the half that rounds the columns' results as their lowest 6 bits are cut off. The others make up for
-  // products that were rounded down: 1.0 % of the samples of random blocks aren't the nearest ones; with 1024, which is
-  // half of 2^11, it would be 1.6 %.
+  // cut, is the half that rounds the columns' results as their lowest 6 bits are cut off. The others bring more
+  // samples to their nearest value than 1024, the half of 2^11, would: of random blocks, 1.0 % miss it, not 1.6 %.
   alignas(64) int32_t rounders[blockVectors][lanes<S32>] = {};
   constexpr InverseFactors() {
     constexpr int32_t rounderOf[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
@@ -27,9 +26,10 @@ struct InverseFactors {
 };
 inline constexpr InverseFactors inverseFactors;
 
-// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign. Sums wrap.
+// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign: so the sum
+// and the difference of both kinds are the samples on the left and, in reverse, those on the right. Sums wrap.
 constexpr int evensFirst(int k) { return (k & ~3) | (k & 1) << 1 | (k & 2) >> 1; }  // 0 2 1 3, 4 6 5 7
-constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }
+constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }                    // 0 1 2 3, 7 6 5 4
 inline S16 inverseRows(S16 coefficients, const int16_t (&factors)[4][lanes<S16>], U32 rounder) {
   const S32 pairs = (S32)shuffle<evensFirst>(coefficients, coefficients);
   U32 part[4];
