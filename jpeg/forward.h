@@ -49,6 +49,7 @@ inline void forwardColumns(Row row, int16_t level, S16x8 (&z)[8]) {
     sum[y] = a + b;
     difference[y] = a - b;
   }
+
   const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // 2^15 cos(4 pi / 16)
   const auto timesTan3 = [](S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); };
   const S16x8 sum12 = times8Cos4(difference[1] + difference[2]) | 1;

@@ -32,9 +32,8 @@ constexpr int evensFirst(int k) { return (k & ~3) | (k & 1) << 1 | (k & 2) >> 1;
 constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }                    // 0 1 2 3, 7 6 5 4
 inline S16 inverseRows(S16 coefficients, const int16_t (&factors)[4][lanes<S16>], U32 rounder) {
   const S32 pairs = (S32)shuffle<evensFirst>(coefficients, coefficients);
-  U32 part[4];
-  unroll<4>([&](auto i) QIM_INLINE { part[i] = (U32)mulAddPairs((S16)spread<i>(pairs), load<S16>(factors[i])); });
-  const U32 even = rounder + part[0] + part[2], odd = part[1] + part[3];
+  const auto part = [&](auto i) QIM_INLINE { return (U32)mulAddPairs((S16)spread<i>(pairs), load<S16>(factors[i])); };
+  const U32 even = rounder + part(Index<0>()) + part(Index<2>()), odd = part(Index<1>()) + part(Index<3>());
   const S16 samples = clampBlocksToS16((S32)(even + odd) >> 11, (S32)(even - odd) >> 11);
   return shuffle<rightReversed>(samples, samples);
 }
