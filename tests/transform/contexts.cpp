@@ -102,6 +102,9 @@ TEST(Contexts, LieInTheCallersMemory) {
   EXPECT_EQ(behind(memory, contextBytes), behindMemory);
   EXPECT_EQ(behind(buffer, workBytes), behindBuffer);
 
+  EXPECT_EQ(qimsFFTInit_C_32fc(&context, order, 3, 0, memory.data(), nullptr), qimStsFftFlagErr);
+  EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
+  ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data(), nullptr), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
 }

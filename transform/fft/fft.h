@@ -36,7 +36,7 @@ inline StatusCode initFft(C** context, int32_t order, int32_t flag, int32_t hint
   C* const place = reinterpret_cast<C*>(alignUp(memory, 64));
   const int64_t length = int64_t(1) << order;
   Normalisation normalisation;
-  place->tag = 0;  // no context, if the flag is wrong
+  place->tag = 0;  // also where the flag is wrong, nothing is left of an older context
   if (!normalisation.choose(flag, length)) return qimStsFftFlagErr;
   build<C>(place, length, normalisation, hint, false);
   *context = place;
