@@ -4,8 +4,8 @@
 namespace qim::QIM_CLASS {
 
 // The image of a sensor. In each cell of 2 x 2 pixels, those on one diagonal are green, the other two red and blue.
-// Beyond its edges, the image is reflected about the outermost pixels, so that the pattern of colours goes on: column -1
-// is column 1.
+// Beyond its edges, the image is reflected about the outermost pixels: column -1 is column 1. So the pattern of colours
+// goes on.
 struct Mosaic {
   const uint8_t* pixels;
   int64_t step, width, height;
