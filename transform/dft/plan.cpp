@@ -175,7 +175,8 @@ void Plan::inPasses(const float* src, float* dst, float* work) const {
   to[passes - 1] = dst;
   for (int k = passes - 1; k > 0; k--) to[k - 1] = inPlace(k) ? to[k] : other(to[k]);
   if (src == dst && to[0] == dst) {
-    // The first pass can't work in place. So another pass that could goes to and fro, too, or src is copied.
+    // The first pass can't work in place. So the last of those that can goes to and fro, too. Without any, src is
+    // copied.
     int k = passes - 1;
     while (k > 0 && !inPlace(k)) k--;
     if (k == 0) {

@@ -140,7 +140,7 @@ void RealTransform::withHalfWidth(const float* src, float* dst, float* work) con
 // Transforms one line as the real parts and the other as the imaginary parts of complex numbers.
 template <bool inverse>
 void RealTransform::linePair(const float* a, const float* b, float* toA, float* toB, float* work) const {
-  if (passesAsComplex() || halvesWidth()) {
+  if (passesAsComplex() || halvesWidth()) {  // which gain nothing together
     line<inverse>(a, toA, work);
     return line<inverse>(b, toB, work);
   }

@@ -33,7 +33,7 @@ class RealTransform {
   void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
  private:
-  // Of an even width, neighbours pass as one complex number. Of less than 8 numbers, these would fill no vector.
+  // In rows of an even width, neighbours pass as one complex number. In narrower ones, these would fill no vector.
   bool halvesWidth() const { return width % 2 == 0 && width >= 8; }
   // Each number passes as a complex one. Other lines, those of an odd length from 17 on, go through linePair.
   bool passesAsComplex() const { return !halvesWidth() && (height > 1 || width < 16); }
