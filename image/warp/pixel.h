@@ -5,14 +5,14 @@
 
 namespace qim::QIM_CLASS {
 
-// Interpolations as indices of a table. Callers name them by twice the index, and the first by 1.
+// Interpolations as indices of a table. Callers' numbers for them are 1, 2, 4 and 6: see QimiWarpInterpolation.
 enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
 
 template <class T, PixelLayout layout>
 struct PixelOf {
-  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;    // 0 when a pixel's channels lie together
-  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // that are written, in each plane
-  static constexpr int bytes = pixelLength[layout] * sizeof(T);             // from a pixel to the next
+  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 1;
+  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // in each plane, without AC4's alpha
+  static constexpr int bytes = pixelLength[layout] * sizeof(T);             // from one pixel to the next, in each plane
 };
 
 // The image that is read, or one of its planes.
@@ -131,9 +131,9 @@ inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
     return;
   }
   constexpr int n = decltype(across)::count;
-  const bool border = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
+  const bool tapsRepeat = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
   // CatmullRom rounds halves to even, but up where taps are repeated, and always up in k3. Linear rounds bytes up.
-  const bool halvesUp = how == CatmullRom ? border || level == SSE3 : how == Linear && sizeof(T) == 1;
+  const bool halvesUp = how == CatmullRom ? tapsRepeat || level == SSE3 : how == Linear && sizeof(T) == 1;
   for (int channel = 0; channel < P::channels; channel++) {
     Weight sum = 0;
     for (int j = 0; j < n; j++) {
