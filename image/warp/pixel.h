@@ -30,8 +30,8 @@ using WeightOf = std::conditional_t<
     sizeof(T) == 8, double,
     std::conditional_t<sizeof(T) == 1 && (how == Cubic || (how == Linear && layout != C1)), int32_t, float>>;
 
-// The weights of four pixels in a row for the cubic through them, at t to the right of the second, from 0 to 1. V is a
-// Real or a vector of them.
+// The weights of four pixels in a row for the cubic through them, at a place that lies t to the right of the second
+// pixel: from 0 to 1, and from -1 to 2 at an image's borders. V is a Real or a vector of them.
 template <class Real, class V>
 QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   const V square = t * t, half = t * Real(0.5), sixth = t * Real(1.0 / 6);

@@ -25,7 +25,7 @@ struct WarpTile {
 // The part of the source that a tile needs: the first and the last pixel of each row. It is counted from the source
 // pixel in which the tile's first pixel lies, so that all tiles of a warp have the same outline.
 struct WarpOutline {
-  static constexpr int most = 192;  // rows and columns
+  static constexpr int most = 192;  // rows of an outline, and columns
   int top = 0, count = 0;           // the first row, negative where it lies above that pixel, and the number of rows
   int32_t first[most], last[most];  // the first and the last pixel of each row, in bytes
   int32_t left = 0;                 // no row begins before it, in bytes
