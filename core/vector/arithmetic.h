@@ -92,6 +92,21 @@ QIM_INLINE inline U16x8 mulHigh(U16x8 a, U16x8 b) { return (U16x8)_mm_mulhi_epu1
 // a0 * b0 + a1 * b1 and so on, in 32 bits.
 QIM_INLINE inline S32x4 mulAddPairs(S16x8 a, S16x8 b) { return (S32x4)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 
+// b0 + b1 and so on, of unsigned bytes, in 16 bits.
+template <class V>
+QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
+  using Sums = Vector<uint16_t, lanes<V> / 2>;
+#if defined __AVX2__
+  if constexpr (sizeof v == 32) return (Sums)_mm256_maddubs_epi16((__m256i)v, _mm256_set1_epi8(1));
+  else
+#endif
+#if defined __SSSE3__
+    return (Sums)_mm_maddubs_epi16((__m128i)v, _mm_set1_epi8(1));
+#else
+    return ((Sums)v & 0xFF) + ((Sums)v >> 8);
+#endif
+}
+
 // The products of the even lanes, in 64 bits.
 QIM_INLINE inline U64x2 mulEvens(U32x4 a, U32x4 b) { return (U64x2)_mm_mul_epu32((__m128i)a, (__m128i)b); }
 
@@ -151,37 +166,24 @@ QIM_INLINE inline Vector<float, lanes<V>> toFloats(V v) {
   else return _mm_cvtepi32_ps((__m128i)v);
 }
 
-// As many of the samples that begin 16 bytes as V has lanes, widened to its elements: integers or floats.
+// As many of the 16 bytes as V has lanes, widened to its elements: integers or floats. The samples are always bytes.
 template <class V, class Sample>
 QIM_INLINE inline V widen(U8x16 samples) {
-  using T = Element<V>;
-  constexpr bool isSigned = std::is_signed_v<Sample>;
+  static_assert(std::is_same_v<Sample, uint8_t>);
+  constexpr bool toShorts = sizeof(Element<V>) == 2;
   const __m128i v = (__m128i)samples;
-  if constexpr (std::is_same_v<T, float>) {
+  if constexpr (std::is_same_v<Element<V>, float>) {
     using Integers = Vector<int32_t, lanes<V>>;
     if constexpr (sizeof(V) == 32 && level < AVX2)
-      return toFloats(
-          (Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4 * sizeof(Sample)>(samples))));
+      return toFloats((Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4>(samples))));
     else return toFloats(widen<Integers, Sample>(samples));
   } else if constexpr (sizeof(V) == 32) {
-    if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm256_cvtepi8_epi16(v) : _mm256_cvtepu8_epi16(v));
-    else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm256_cvtepi8_epi32(v) : _mm256_cvtepu8_epi32(v));
-    else return (V)(isSigned ? _mm256_cvtepi16_epi32(v) : _mm256_cvtepu16_epi32(v));
+    return (V)(toShorts ? _mm256_cvtepu8_epi16(v) : _mm256_cvtepu8_epi32(v));
   } else if constexpr (level >= SSE41) {
-    if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm_cvtepi8_epi16(v) : _mm_cvtepu8_epi16(v));
-    else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm_cvtepi8_epi32(v) : _mm_cvtepu8_epi32(v));
-    else return (V)(isSigned ? _mm_cvtepi16_epi32(v) : _mm_cvtepu16_epi32(v));
-  } else {  // unsigned below zeros; signed above them, from where a shift brings down the sign, too
-    const __m128i zero = _mm_setzero_si128();
-    __m128i wide = isSigned ? zero : v, high = isSigned ? v : zero;
-    if constexpr (sizeof(Sample) == 1) wide = _mm_unpacklo_epi8(wide, high);
-    else wide = _mm_unpacklo_epi16(wide, high);
-    if constexpr (sizeof(T) == 4 * sizeof(Sample))
-      wide = isSigned ? _mm_unpacklo_epi16(zero, wide) : _mm_unpacklo_epi16(wide, zero);
-    constexpr int shift = 8 * (sizeof(T) - sizeof(Sample));
-    if constexpr (!isSigned) return (V)wide;
-    else if constexpr (sizeof(T) == 2) return (V)_mm_srai_epi16(wide, shift);
-    else return (V)_mm_srai_epi32(wide, shift);
+    return (V)(toShorts ? _mm_cvtepu8_epi16(v) : _mm_cvtepu8_epi32(v));
+  } else {
+    const __m128i zero = _mm_setzero_si128(), shorts = _mm_unpacklo_epi8(v, zero);
+    return (V)(toShorts ? shorts : _mm_unpacklo_epi16(shorts, zero));
   }
 }
 

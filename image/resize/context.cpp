@@ -1,4 +1,4 @@
-// What comes before resizing: the sizes of the buffers, and the context.
+// What a host calls before it resizes: the sizes of the buffers, and the making of a context.
 #include "image/resize/context.h"
 
 namespace qim::QIM_CLASS {
@@ -12,20 +12,20 @@ static int32_t greatestCommonDivisor(int32_t a, int32_t b) {
   return a;
 }
 
-// Zero anywhere wins over whatever else is wrong.
+// A size of 0 anywhere is answered first, whatever else is wrong.
 static StatusCode checkSizes(ImageSize src, ImageSize dst, int32_t leastSource) {
   if (!src.width || !src.height || !dst.width || !dst.height) return qimStsNoOperation;
-  if (src.width < 0 || src.height < 0 || dst.width < 0 || dst.height < 0) return qimStsSizeErr;
-  return src.width < leastSource || src.height < leastSource ? qimStsSizeErr : qimStsNoErr;
+  const bool tooSmall = src.width < leastSource || src.height < leastSource || dst.width < 0 || dst.height < 0;
+  return tooSmall ? qimStsSizeErr : qimStsNoErr;
 }
 
-// How many of length pixels lie under one of count, at most and at least in part.
-static int64_t pixelsUnderOne(int64_t length, int64_t count) {
+// Where `length` pixels are divided into `count` equal parts: the most pixels that one part touches.
+static int64_t pixelsPerPart(int64_t length, int64_t count) {
   const int64_t rest = length % count;
   return length / count + (rest > 1 ? 2 : rest);
 }
 
-// Hosts may compute the sizes of buffers themselves: what these formulas give stays, though less would do.
+// Hosts may compute the sizes of buffers by these formulas themselves: they stay, though less memory would do.
 static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                           int32_t* initSize) {
   if (!contextSize || !initSize) return qimStsNullPtrErr;
@@ -53,7 +53,7 @@ static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, i
     case resizeInterpDownscaleOnly: {
       const auto taps = [](int32_t from, int32_t to) {
         const int32_t divisor = greatestCommonDivisor(from, to);
-        return to / divisor * pixelsUnderOne(from / divisor, to / divisor);
+        return to / divisor * pixelsPerPart(from / divisor, to / divisor);
       };
       const int64_t x = taps(src.width, dst.width), y = taps(src.height, dst.height);
       context = 176 + 4 * (padded(x) + x + y + padded(y)) + 64;
@@ -75,7 +75,7 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
   if (!buffer || !size) return qimStsNullPtrErr;
   if (!tile.width || !tile.height) return qimStsNoOperation;
   const QimiResizeContext* const context = contextIn(buffer);
-  if (context->magic != resizeMagic) return qimStsContextMatchErr;
+  if (context->tag != resizeTag) return qimStsContextMatchErr;
   if (channels != 1 && channels != 3 && channels != 4) return qimStsNumChannelsErr;
   if (tile.width < 0 || tile.height < 0) return qimStsSizeErr;
 
@@ -92,8 +92,8 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
       addRows(2 * context->halfWidth);
       break;
     case resizeInterpDownscaleOnly: {
-      const int64_t columns = min(int64_t(x.srcLen), x.srcReduced * pixelsUnderOne(width, x.dstReduced));
-      bytes = 4 * (pixelsUnderOne(y.srcReduced, y.dstReduced) + channels * padded(columns)) + 8;
+      const int64_t columns = min(int64_t(x.srcLen), x.srcReduced * pixelsPerPart(width, x.dstReduced));
+      bytes = 4 * (pixelsPerPart(y.srcReduced, y.dstReduced) + channels * padded(columns)) + 8;
       if (bytes <= INT32_MAX) bytes = bytes * y.dstReduced + 64;
       break;
     }
@@ -103,11 +103,11 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
   return tile.width > x.dstLen || tile.height > y.dstLen ? qimStsSizeWrn : qimStsNoErr;
 }
 
-// Writes all but the tables.
+// Writes the record; the tables are still to be filled.
 static QimiResizeContext* startContext(void* buffer, ImageSize src, ImageSize dst, int32_t interpolation,
                                        int32_t halfWidth) {
   QimiResizeContext* const context = static_cast<QimiResizeContext*>(alignUp(buffer, 64));
-  context->magic = resizeMagic;
+  context->tag = resizeTag;
   context->interpolation = interpolation;
   context->halfWidth = halfWidth;
   context->reserved = 0;
@@ -134,28 +134,30 @@ static QimiResizeContext* startContext(void* buffer, ImageSize src, ImageSize ds
 
 static double ratio(const ResizeAxisTable& axis) { return double(axis.srcLen) / axis.dstLen; }
 
-// A place halfway between two pixels belongs to the first.
+// A position halfway between two pixels belongs to the first: hence the little that is taken off.
 static void buildNearestAxis(ResizeAxisTable& axis) {
   const double step = ratio(axis);
   for (int32_t i = 0; i < axis.dstLen; i++) axis.index[i] = int32_t(mulAdd(i + 0.5, step, -1e-10));
 }
 
-// Where the centres of the destination's pixels lie between those of the source: the pixel before, and how far beyond.
+// For interpolation: the positions of the destination's pixels between the centres of the source's, as the pixel at or
+// before, and the fraction of the way to the next.
 static void buildAxis(ResizeAxisTable& axis, Unaligned<float>* fraction, int32_t halfWidth) {
   const double step = ratio(axis);
   for (int32_t i = 0; i < axis.dstLen; i++) {
-    const double place = (i + 0.5) * step - 0.5;
-    const int32_t towardsZero = int32_t(place), floor = towardsZero - (place < towardsZero);
+    const double position = (i + 0.5) * step - 0.5;
+    const int32_t towardsZero = int32_t(position), floor = towardsZero - (position < towardsZero);
     axis.index[i] = floor;
-    fraction[i] = float(place - floor);
-    axis.leadCount += place < halfWidth - 1;
-    axis.trailCount += place >= axis.srcLen - halfWidth;
+    fraction[i] = float(position - floor);
+    axis.leadCount += position < halfWidth - 1;
+    axis.trailCount += position >= axis.srcLen - halfWidth;
   }
 }
 
-// The two-parameter cubics: b = 1 and c = 0 is the B-spline, b = 0 and c = 0.5 the spline of Catmull and Rom.
+// The weight of a pixel by its distance from the position. b = 1 and c = 0 is the B-spline, b = 0 and c = 0.5 the
+// spline of Catmull and Rom.
 struct CubicKernel {
-  double inner[4], outer[4];  // the polynomials within one pixel and beyond, from the constant up
+  double inner[4], outer[4];  // coefficients of the cubics for distances below 1 and from 1 to 2, the constant first
 
   CubicKernel(double b, double c)
       : inner{1 - b / 3, 0, c + (b - 3 + b), 2 - 1.5 * b - c},
@@ -202,7 +204,7 @@ static StatusCode initCubic(ImageSize src, ImageSize dst, float b, float c, void
   Unaligned<float>* const fractionsX = fractionsY + dst.height;
   buildAxis(context->axisY, fractionsY, 2);
   buildAxis(context->axisX, fractionsX, 2);
-  const CubicKernel cubic(b, b == 0.5f && c == 0.3f ? 0.3 : c);  // a common pair means the decimal number
+  const CubicKernel cubic(b, b == 0.5f && c == 0.3f ? 0.3 : c);  // the float 0.3f isn't quite 0.3
   computeWeights(cubic, fractionsX, dst.width, context->axisX.coef);
   computeWeights(cubic, fractionsY, dst.height, context->axisY.coef);
   return qimStsNoErr;

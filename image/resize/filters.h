@@ -1,33 +1,36 @@
-// How pixels between others are interpolated: a vector of columns across, along a row of the source, and down, between
-// rows that were interpolated across. All arithmetic is in floats, and every column goes the same way.
+// What linear and cubic interpolation compute: `across` makes a vector of columns out of one row of the source, `down`
+// mixes rows that were interpolated across. All arithmetic is in floats, and every column goes the same way.
+//
+// `across` works on groups of columns. Where the taps of 8 or 4 columns lie close together, a few loads bring all of
+// them into registers (a window), from where a shuffle picks them. Where they don't, as in strong reductions, a group
+// is one column, and each has loads of its own.
 #pragma once
 #include "core/vector.h"
 
 namespace qim::QIM_CLASS {
 
-// What filters need to know of the destination's columns, from the first of a tile on.
+// The destination's columns, from the first of a tile on.
 struct FilteredColumns {
-  const int32_t* index;    // the source's pixel at or before the column's place
-  const float* coef;       // as in the context
-  const uint32_t* places;  // of the taps, as the filter wants them, in the window that they are picked from
+  const int32_t* index;  // the last pixel of the source that isn't to the right of the column's position
+  const float* coef;     // linear: how far to the right of that pixel it lies, from 0 to 1; cubic: four weights
 };
+
+// From a (fraction 0) to b (fraction 1). The integers that are rounded from it depend on this order of operations.
+template <class V>
+QIM_INLINE inline V between(V a, V b, V fraction) {
+  return mulAdd(b - a, fraction, a);
+}
 
 template <class Floats>
 struct LinearDown {
   using V = Floats;
-  static constexpr int halfWidth = 1;  // the taps on either side
-  static constexpr int coefs = 1;      // of each row or column in the context
-
-  // The integers that are rounded from it depend on this order.
-  static QIM_INLINE V between(V a, V b, V fraction) { return mulAdd(b - a, fraction, a); }
+  static constexpr int halfWidth = 1;  // taps on either side of a position
+  static constexpr int coefs = 1;      // floats that the context has for each row and column
 
   V fraction;
   explicit LinearDown(const float* coef) : fraction(broadcast<V>(*coef)) {}
   QIM_INLINE V down(const V (&row)[2]) const { return between(row[0], row[1], fraction); }
 };
-
-// Where the taps of a group of 4 or 8 columns lie close together, as they do unless the source is much larger, they are
-// picked out of one window of its row. Elsewhere groups are of one column.
 
 template <class SampleType>
 struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
@@ -35,18 +38,21 @@ struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
   static constexpr int bits = 8 * sizeof(Sample);
   using LinearDown<V>::LinearDown;
 
-  // The pixels in the window of such a group; 0 where the class has none.
-  static constexpr int window(int group) { return level >= SSSE3 && group <= lanes<V> ? 16 / int(sizeof(Sample)) : 0; }
-  // Brings a tap into the lower half of a lane and the next into the upper one.
-  static uint32_t place(int64_t tap) {
+  // The pixels in the window of a group of 8 or 4 columns; 0 where the class has no such groups.
+  static constexpr int windowPixels(int group) {
+    return level >= SSSE3 && group <= lanes<V> ? 16 / int(sizeof(Sample)) : 0;
+  }
+  // How pickBytes brings pixel `tap` of the window into the lower half of a 32-bit lane, and the next into the upper.
+  static uint32_t pick(int64_t tap) {
     return uint32_t(bits == 8 ? 0x80018000 + 0x00010001 * tap : 0x03020100 + 0x02020202 * tap);
   }
 
+  // Columns x, x + 1 … of a row that is given by the address of its column 0.
   template <int group>
-  static QIM_INLINE V across(const FilteredColumns& columns, const uint8_t* row, int64_t x,
-                             [[maybe_unused]] const uint32_t* places) {
-    const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
-    U32 pairs;
+  static QIM_INLINE V across(const FilteredColumns& columns, int64_t x, const uint8_t* column0,
+                             [[maybe_unused]] const uint32_t* picks) {
+    const auto tap = [&](int k) QIM_INLINE { return column0 + columns.index[x + k] * int64_t(sizeof(Sample)); };
+    U32 pairs;  // a column's two taps in the halves of a lane
     if constexpr (group == 1) {
       using Pair = std::conditional_t<bits == 8, uint16_t, uint32_t>;
       pairs = collect<U32>([&](int k) QIM_INLINE { return uint32_t(load<Pair>(tap(k))); });
@@ -55,12 +61,13 @@ struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
 #if defined __SSSE3__
     else {
       const U32 window = group == lanes<V> ? loadBlock<U32>(tap(0)) : loadBlocks<U32>(tap(0), tap(4));
-      pairs = pickBytes(window, load<U32>(places));
+      pairs = pickBytes(window, load<U32>(picks));
     }
 #endif
     const V first = toFloats(pairs & 0xFFFF), fraction = load<V>(columns.coef + x);
     if (bits == 16) return between(first, toFloats(pairs >> 16), fraction);
-    const S16 secondLessFirst = (S16)broadcast<U32>(0x0001FFFF);  // one step where signed numbers hold the samples
+    // Bytes are subtracted as integers, which saves a conversion: first * -1 + second * 1.
+    const S16 secondLessFirst = (S16)broadcast<U32>(0x0001FFFF);
     return mulAdd(toFloats(mulAddPairs((S16)pairs, secondLessFirst)), fraction, first);
   }
 };
@@ -70,15 +77,16 @@ struct LinearFilter<float> : LinearDown<F32> {
   using Sample = float;
   using LinearDown<V>::LinearDown;
 
-  static constexpr int window(int group) { return level < AVX2 ? 0 : group == 8 ? 9 : 8; }
-  static uint32_t place(int64_t tap) { return uint32_t(tap); }
+  // A group of 8 has two windows, of which the second begins a pixel further to the right.
+  static constexpr int windowPixels(int group) { return level < AVX2 ? 0 : group == 8 ? 9 : 8; }
+  static uint32_t pick(int64_t tap) { return uint32_t(tap); }
 
   static constexpr int lowThenHigh(int k) { return k < lanes<V> / 2 ? k : k + lanes<V>; }
   template <int group>
-  static QIM_INLINE V across(const FilteredColumns& columns, const uint8_t* row, int64_t x,
-                             [[maybe_unused]] const uint32_t* places) {
-    const auto tap = [&](int k) QIM_INLINE { return row + columns.index[x + k] * int64_t(sizeof(Sample)); };
-    V first, second;
+  static QIM_INLINE V across(const FilteredColumns& columns, int64_t x, const uint8_t* column0,
+                             [[maybe_unused]] const uint32_t* picks) {
+    const auto tap = [&](int k) QIM_INLINE { return column0 + columns.index[x + k] * int64_t(sizeof(Sample)); };
+    V first, second;  // the columns' taps
     if constexpr (group == 1) {
       const auto two = [&](int k) QIM_INLINE { return F64x2{load<double>(tap(k)), load<double>(tap(k + 1))}; };
       const auto pairs = [&](int k) QIM_INLINE {
@@ -91,15 +99,15 @@ struct LinearFilter<float> : LinearDown<F32> {
     }
 #if defined __AVX2__
     else {
-      const S32 place = load<S32>(places);
+      const S32 pick = load<S32>(picks);
       const V low = load<V>(tap(0));
       if constexpr (group == 8) {
-        first = pickLanes(low, place);
-        second = pickLanes(load<V>(tap(0) + sizeof(Sample)), place);
+        first = pickLanes(low, pick);
+        second = pickLanes(load<V>(tap(0) + sizeof(Sample)), pick);
       } else {
         const V high = load<V>(tap(4));
-        first = shuffle<lowThenHigh>(pickLanes(low, place), pickLanes(high, place));
-        second = shuffle<lowThenHigh>(pickLanes(low, place + 1), pickLanes(high, place + 1));
+        first = shuffle<lowThenHigh>(pickLanes(low, pick), pickLanes(high, pick));
+        second = shuffle<lowThenHigh>(pickLanes(low, pick + 1), pickLanes(high, pick + 1));
       }
     }
 #endif
@@ -107,28 +115,29 @@ struct LinearFilter<float> : LinearDown<F32> {
   }
 };
 
-// The four taps of a column are one load.
+// The four taps of a column are one load, so groups are of one column.
 struct CubicFilter {
   using Sample = float;
   using V = F32;
   static constexpr int halfWidth = 2, coefs = 4;
 
-  static constexpr int window(int) { return 0; }
-  static uint32_t place(int64_t) { return 0; }
+  static constexpr int windowPixels(int) { return 0; }
+  static uint32_t pick(int64_t) { return 0; }
 
   static QIM_INLINE V sumsOfNeighbours(V a, V b) { return evens(a, b) + odds(a, b); }
-  static constexpr int inOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
+  // Sums of vectors of 32 bytes come out as columns 0, 2, 4, 6, 1, 3, 5, 7.
+  static constexpr int columnOrder(int k) { return lanes<V> == 4 ? k : k / 2 + k % 2 * 4; }
   template <int>
-  static QIM_INLINE V across(const FilteredColumns& columns, const uint8_t* row, int64_t x, const uint32_t*) {
+  static QIM_INLINE V across(const FilteredColumns& columns, int64_t x, const uint8_t* column0, const uint32_t*) {
     constexpr int64_t sampleBytes = sizeof(Sample);
-    const auto taps = [&](int k) QIM_INLINE { return row + columns.index[x + k] * sampleBytes - sampleBytes; };
+    const auto taps = [&](int k) QIM_INLINE { return column0 + columns.index[x + k] * sampleBytes - sampleBytes; };
     const auto weighted = [&](int k) QIM_INLINE {
       return loadBlocks<V>(taps(k), taps(k + 1)) * load<V>(columns.coef + 4 * (x + k));
     };
-    constexpr int n = lanes<V> / 4;
+    constexpr int n = lanes<V> / 4;  // columns whose taps fill a vector
     const V sums = sumsOfNeighbours(sumsOfNeighbours(weighted(0), weighted(n)),
                                     sumsOfNeighbours(weighted(2 * n), weighted(3 * n)));
-    return shuffle<inOrder>(sums, sums);
+    return shuffle<columnOrder>(sums, sums);
   }
 
   V weight[4];
@@ -140,7 +149,7 @@ struct CubicFilter {
   }
 };
 
-// Vectors of floats as one of the destination's samples.
+// Floats as one vector of the destination's samples: four vectors make one of bytes, two make one of 16-bit samples.
 template <class V>
 QIM_INLINE inline auto toSamples(const V (&v)[4]) {
   return clampToU8(roundToInt(v[0]), roundToInt(v[1]), roundToInt(v[2]), roundToInt(v[3]));

@@ -3,105 +3,116 @@
 
 namespace qim::QIM_CLASS {
 
-// How the rows of a tile are made of those of the source.
+// Makes rows of a tile out of rows of the source.
+//
+// Where several columns in a row (a group) come from pixels that lie close together, one load brings these pixels into
+// a register (a window), from where a shuffle picks them. Elsewhere pixels are moved one by one.
 template <int pixelBytes>
 class NearestColumns {
  public:
   NearestColumns(const ResizeTile& tile, const ResizeAxisTable& axis, void* work)
       : width(tile.width),
-        index(tile.columns),
+        index(tile.columnIndex),
         first(index[0] * int64_t(pixelBytes)),
         end((index[width - 1] + int64_t(1)) * pixelBytes),
-        places(static_cast<uint8_t*>(work)) {
-    single = width;
-    while (single > 0 && index[single - 1] == index[width - 1]) single--;
-    picked = 0;
-    if (!picks) return;
-    // So many pixels fill a window, or lie in one.
-    constexpr int64_t fill = windowBytes / pixelBytes;
-    const int64_t fit = min(fill, 1 + (fill - 1) * axis.dstLen / axis.srcLen);
-    if (fit > 1 && findPlaces(fit)) picked = fit;
+        picks(static_cast<uint8_t*>(work)) {
+    beforeLast = width;
+    while (beforeLast > 0 && index[beforeLast - 1] == index[width - 1]) beforeLast--;
+    group = 0;
+    if (!hasShuffle) return;
+    // Enlarging, a group is as many pixels as fill the window; reducing, as many as lie in it.
+    constexpr int64_t windowPixels = windowBytes / pixelBytes;
+    const int64_t fit = min(windowPixels, 1 + (windowPixels - 1) * axis.dstLen / axis.srcLen);
+    constexpr int64_t leastGroup = pixelBytes == 4 ? 3 : 2;  // single loads are faster than smaller ones
+    if (fit >= leastGroup && findPicks(fit)) group = fit;
   }
 
-  // Makes a row. The source's is given by where column 0 lies. The rows that are read and written next lie so many
-  // bytes further; 0 where that need not be known.
+  // Makes a row of the tile. src is the address of column 0 of the source's row. In large images, the rows that are
+  // read and written next lie nextSrc and nextDst bytes further, and are asked for meanwhile; otherwise both are 0.
   void makeRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
-    if (picked) pickRow(src, nextSrc, dst, nextDst);
+    if (group) pickRow(src, nextSrc, dst, nextDst);
     else moveRow(src, nextSrc, dst, nextDst);
   }
 
  private:
-  static constexpr bool lanesPicked = level >= AVX2 && pixelBytes == 4;
-  static constexpr bool picks = level >= SSSE3 && pixelBytes <= 4;
-  static constexpr int windowBytes = lanesPicked ? 32 : 16;
+  static constexpr bool picksLanes = level >= AVX2 && pixelBytes == 4;
+  static constexpr bool hasShuffle = level >= SSSE3 && pixelBytes <= 4;
+  static constexpr int windowBytes = picksLanes ? 32 : 16;
   using Window = Vector<uint8_t, windowBytes>;
 
-  // Where the window begins that holds the pixels from column x on.
-  int64_t start(int64_t x) const { return min(index[x] * int64_t(pixelBytes), max(end - windowBytes, first)); }
+  // The byte of the source's row where the window of a group begins. The last windows end with the tile's last pixel.
+  int64_t windowStart(int64_t x) const { return min(index[x] * int64_t(pixelBytes), max(end - windowBytes, first)); }
 
-  // Whether so many pixels always lie in one window; then also where.
-  bool findPlaces(int64_t count) {
+  // For groups of that many columns, finds the places of their pixels in the windows. False if some lie outside.
+  bool findPicks(int64_t count) {
     for (int64_t from = 0; from < width; from += count)
       for (int64_t x = from; x < min(from + count, width); x++) {
-        const int64_t place = index[x] * int64_t(pixelBytes) - start(from);
+        const int64_t place = index[x] * int64_t(pixelBytes) - windowStart(from);
         if (place + pixelBytes > windowBytes) return false;
-        if (lanesPicked) store(places + 4 * x, int32_t(place / 4));
+        if (picksLanes) store(picks + 4 * x, int32_t(place / 4));
         else
-          for (int i = 0; i < pixelBytes; i++) places[x * pixelBytes + i] = uint8_t(place + i);
+          for (int i = 0; i < pixelBytes; i++) picks[x * pixelBytes + i] = uint8_t(place + i);
       }
     return true;
   }
 
-  static QIM_INLINE Window pick(Window window, Window place) {
+  static QIM_INLINE Window pick(Window window, Window picks) {
 #if defined __AVX2__
-    if constexpr (lanesPicked) return pickLanes(window, (S32)place);
+    if constexpr (picksLanes) return pickLanes(window, (S32)picks);
 #endif
 #if defined __SSSE3__
-    return pickBytes(window, place);
+    return pickBytes(window, picks);
 #else
-    return window & place;  // not reached
+    return window & picks;  // never called
 #endif
   }
 
+  // Each window is stored whole: the next group overwrites what is behind the group's own pixels.
   void pickRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
-    uint8_t few[windowBytes];
+    uint8_t few[windowBytes];  // the tile's pixels, where the source has fewer than a window
     if (end - first < windowBytes) {
       store(few, loadFirst<Window>(src + first, end - first));
       src = few - first;
     }
-    const int64_t rowBytes = width * pixelBytes, limit = max(end - windowBytes, first), picked = this->picked;
+    const int64_t rowBytes = width * pixelBytes, lastStart = max(end - windowBytes, first), group = this->group;
     const int32_t* const index = this->index;
-    const uint8_t* const places = this->places;
-    const auto window = [=](int64_t x) QIM_INLINE { return src + min(index[x] * int64_t(pixelBytes), limit); };
-    const auto fetchNext = [=](int64_t x) QIM_INLINE {
+    const uint8_t* const picks = this->picks;
+    const auto window = [=](int64_t x) QIM_INLINE { return src + min(index[x] * int64_t(pixelBytes), lastStart); };
+    const auto askForNext = [=](int64_t x) QIM_INLINE {
       if (!nextDst) return;
       __builtin_prefetch(window(x) + nextSrc);
       __builtin_prefetch(dst + x * pixelBytes + nextDst, 1);
     };
     int64_t x = 0;
     if constexpr (sizeof(U8) > windowBytes)  // two windows at once
-      for (; (x + picked) * pixelBytes + windowBytes <= rowBytes; x += 2 * picked) {
-        const int64_t next = x + picked;
-        fetchNext(x);
-        const U8 place = loadBlocks<U8>(places + x * pixelBytes, places + next * pixelBytes);
+      for (; (x + group) * pixelBytes + windowBytes <= rowBytes; x += 2 * group) {
+        const int64_t next = x + group;
+        askForNext(x);
+        const U8 places = loadBlocks<U8>(picks + x * pixelBytes, picks + next * pixelBytes);
         storeBlocks(dst + x * pixelBytes, dst + next * pixelBytes,
-                    pickBytes(loadBlocks<U8>(window(x), window(next)), place));
+                    pickBytes(loadBlocks<U8>(window(x), window(next)), places));
       }
-    for (; x * pixelBytes + windowBytes <= rowBytes; x += picked) {
-      fetchNext(x);
-      store(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(places + x * pixelBytes)));
+    for (; x * pixelBytes + windowBytes <= rowBytes; x += group) {
+      askForNext(x);
+      store(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(picks + x * pixelBytes)));
     }
-    for (; x < width; x += picked)
-      storeFirst(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(places + x * pixelBytes)),
+    for (; x < width; x += group)
+      storeFirst(dst + x * pixelBytes, pick(load<Window>(window(x)), load<Window>(picks + x * pixelBytes)),
                  rowBytes - x * pixelBytes);
   }
 
-  // Pixels of 3 and 12 bytes move as 4 and 16, of which the next pixel overwrites the last, until only those are left
-  // that come from the end of the source.
+  // Pixels of 3 and 12 bytes are moved as 4 and 16; the next pixel overwrites the surplus. The source's last pixel is
+  // moved as it is: nothing may be read behind it.
   void moveRow(const uint8_t* src, ptrdiff_t nextSrc, uint8_t* dst, ptrdiff_t nextDst) const {
     using Moved = Vector<uint8_t, pixelBytes == 12 ? 16 : pixelBytes == 3 ? 4 : pixelBytes>;
     int64_t x = 0;
-    for (; x < single; x++) {
+    if constexpr (pixelBytes == 4)
+      for (; x + lanes<F32> <= width; x += lanes<F32>) {
+        const auto pixel = [=](int k) QIM_INLINE { return src + index[x + k] * int64_t(pixelBytes); };
+        if (nextDst) __builtin_prefetch(pixel(0) + nextSrc);
+        store(dst + x * pixelBytes, collect<F32>([=](int k) QIM_INLINE { return load<float>(pixel(k)); }));
+      }
+    for (; x < beforeLast; x++) {
       const uint8_t* const pixel = src + index[x] * int64_t(pixelBytes);
       if (nextDst) {
         __builtin_prefetch(pixel + nextSrc);
@@ -113,11 +124,11 @@ class NearestColumns {
   }
 
   const int64_t width;
-  const int32_t* const index;
-  const int64_t first, end;  // the bytes of a source's row that the tile's pixels come from
-  uint8_t* const places;     // of each byte, or each pixel of four, in the window that it is picked from
-  int64_t single;            // the columns before those of the last pixel
-  int64_t picked;            // the pixels that are picked out of one window, or 0
+  const int32_t* const index;  // for each column, the source's pixel
+  const int64_t first, end;    // the bytes of a source's row that the tile's pixels come from, the end not included
+  uint8_t* const picks;        // for each byte, or each pixel of 4 bytes in AVX2, its place in the window
+  int64_t beforeLast;          // the number of columns that don't come from the tile's last pixel
+  int64_t group;               // the columns that are picked out of one window, or 0 where pixels are moved one by one
 };
 
 template <int pixelBytes, int elementBytes>
@@ -128,15 +139,16 @@ static StatusCode resizeNearest(const ResizeCall& call) {
   const uint8_t* const src = static_cast<const uint8_t*>(call.src) - tile.srcX * pixelBytes;
   uint8_t* dst = static_cast<uint8_t*>(call.dst);
   const bool large = tile.isLarge(1, pixelBytes);
-  for (int64_t y = 0, next = 0; y < tile.height; y++, dst += call.dstStep) {
+  int64_t next = 0;  // the first row that comes from another row of the source than the latest one
+  for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
     if (y < next) {
       copyRun(dst - call.dstStep, dst, tile.width * pixelBytes, false);
       continue;
     }
-    while (next < tile.height && tile.rows[next] == tile.rows[y]) next++;
+    while (next < tile.height && tile.rowIndex[next] == tile.rowIndex[y]) next++;
     const bool ahead = large && next < tile.height;
-    columns.makeRow(src + (tile.rows[y] - tile.srcY) * call.srcStep,
-                    ahead ? (tile.rows[next] - tile.rows[y]) * ptrdiff_t(call.srcStep) : 0, dst,
+    columns.makeRow(src + (tile.rowIndex[y] - tile.srcY) * call.srcStep,
+                    ahead ? (tile.rowIndex[next] - tile.rowIndex[y]) * ptrdiff_t(call.srcStep) : 0, dst,
                     ahead ? call.dstStep : 0);
   }
   return tile.status;

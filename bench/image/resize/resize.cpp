@@ -8,8 +8,8 @@ template <class T>
 using Interpolate = StatusCode (*)(const T*, int32_t, T*, int32_t, ImagePoint, ImageSize, int32_t, const T*,
                                    const void*, void*);
 
-// The source is so many times as wide and high as the destination.
-constexpr double enlarging = 0.64, reducing = 1.39;
+// How many times as wide and high as the destination the source is.
+constexpr double enlarging = 0.64, reducing = 1.39, halving = 2, thumbnail = 25;
 
 template <int32_t interpolation, int pixelBytes, class Resize>
 static auto resizing(double ratio, Resize resize) {
@@ -45,6 +45,7 @@ static auto interpolate(double ratio, Interpolate<T> resize) {
 }
 
 constexpr auto linear = resizeInterpLinear, cubic = resizeInterpCubic;
+static const std::vector<ImageSize> thumbnailSizes = {{160, 160}};
 static const Timing timings[] = {
     {"ResizeNearest_8u_C1R, enlarging", 1, nearest<1>(enlarging, qimiResizeNearest_8u_C1R)},
     {"ResizeNearest_8u_C1R, reducing", 1, nearest<1>(reducing, qimiResizeNearest_8u_C1R)},
@@ -55,10 +56,16 @@ static const Timing timings[] = {
     {"ResizeNearest_32f_C3R, enlarging", 12, nearest<12>(enlarging, qimiResizeNearest_32f_C3R)},
     {"ResizeLinear_8u_C1R, enlarging", 1, interpolate<linear>(enlarging, qimiResizeLinear_8u_C1R)},
     {"ResizeLinear_8u_C1R, reducing", 1, interpolate<linear>(reducing, qimiResizeLinear_8u_C1R)},
+    {"ResizeLinear_8u_C1R, halving", 1, interpolate<linear>(halving, qimiResizeLinear_8u_C1R)},
     {"ResizeLinear_16u_C1R, enlarging", 2, interpolate<linear>(enlarging, qimiResizeLinear_16u_C1R)},
     {"ResizeLinear_16u_C1R, reducing", 2, interpolate<linear>(reducing, qimiResizeLinear_16u_C1R)},
+    {"ResizeLinear_16u_C1R, halving", 2, interpolate<linear>(halving, qimiResizeLinear_16u_C1R)},
     {"ResizeLinear_32f_C1R, enlarging", 4, interpolate<linear>(enlarging, qimiResizeLinear_32f_C1R)},
     {"ResizeLinear_32f_C1R, reducing", 4, interpolate<linear>(reducing, qimiResizeLinear_32f_C1R)},
+    {"ResizeLinear_32f_C1R, halving", 4, interpolate<linear>(halving, qimiResizeLinear_32f_C1R)},
     {"ResizeCubic_32f_C1R, enlarging", 4, interpolate<cubic>(enlarging, qimiResizeCubic_32f_C1R)},
     {"ResizeCubic_32f_C1R, reducing", 4, interpolate<cubic>(reducing, qimiResizeCubic_32f_C1R)},
+    {"ResizeNearest_32f_C1R, thumbnail", 4, thumbnailSizes, nearest<4>(thumbnail, qimiResizeNearest_32f_C1R), nullptr},
+    {"ResizeCubic_32f_C1R, thumbnail", 4, thumbnailSizes, interpolate<cubic>(thumbnail, qimiResizeCubic_32f_C1R),
+     nullptr},
 };

@@ -16,7 +16,7 @@ TEST(ResizeContext, SizesAndTheOrderOfChecks) {
       {{2, 2}, {33, 32}, 2, 0, qimStsNoErr, 176 + 8 * 96 + 64, 64},
       {{4, 4}, {33, 32}, 6, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (256 + 224) + 64, 4 * 96 + 64},
       {{4, 4}, {33, 32}, 16, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (384 + 384) + 64, 4 * 96 + 64},
-      {{6, 6}, {4, 4}, 8, 0, qimStsNoErr, 528, 64},
+      {{7, 5}, {4, 4}, 8, 0, qimStsNoErr, 176 + 4 * (32 + 12 + 8 + 32) + 64, 64},
       {{0, -5}, {1, 1}, 3, 0, qimStsNoOperation, 0, 0},
       {{1, -5}, {1, 1}, 3, 0, qimStsSizeErr, 0, 0},
       {{1, 1}, {1, 1}, 3, 1, qimStsInterpolationErr, 0, 0},
@@ -25,6 +25,7 @@ TEST(ResizeContext, SizesAndTheOrderOfChecks) {
       {{1, 9}, {1, 1}, 2, 0, qimStsSizeErr, 0, 0},
       {{9, 3}, {1, 1}, 6, 0, qimStsSizeErr, 0, 0},
       {{9, 9}, {9, 10}, 8, 0, qimStsSizeErr, 0, 0},
+      {{9, 9}, {10, 9}, 8, 0, qimStsSizeErr, 0, 0},
       {{9, 9}, {1 << 29, 1}, 1, 0, qimStsSizeErr, 0, 0},
   };
   for (const auto getSize : {qimiResizeGetSize_8u, qimiResizeGetSize_16u, qimiResizeGetSize_32f}) {
@@ -36,6 +37,7 @@ TEST(ResizeContext, SizesAndTheOrderOfChecks) {
     }
     int32_t size;
     EXPECT_EQ(getSize({0, 0}, {0, 0}, 3, 1, &size, nullptr), qimStsNullPtrErr);
+    EXPECT_EQ(getSize({0, 0}, {0, 0}, 3, 1, nullptr, &size), qimStsNullPtrErr);
   }
 }
 
@@ -52,7 +54,7 @@ TEST(ResizeContext, Nearest) {
   Buffer buffer;
   EXPECT_EQ(qimiResizeNearestInit_8u({4, 2}, {2, 4}, buffer.bytes + 1), 0);
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes + 64);
-  EXPECT_EQ(context->magic, 0x4b617389);
+  EXPECT_EQ(context->tag, 0x4b617389);
   EXPECT_EQ(context->interpolation, 1);
   EXPECT_EQ(context->axisX.srcReduced, 2);
   EXPECT_EQ(context->axisX.dstReduced, 1);
@@ -108,7 +110,11 @@ TEST(ResizeContext, InitialisationChecksPointersThenSizes) {
     StatusCode nearest, linear, cubic;
   } cases[] = {
       {{0, -1}, {1, 1}, qimStsNoOperation, qimStsNoOperation, qimStsNoOperation},
-      {{1, 1}, {-1, 1}, qimStsSizeErr, qimStsSizeErr, qimStsSizeErr},
+      {{-1, 0}, {1, 1}, qimStsNoOperation, qimStsNoOperation, qimStsNoOperation},
+      {{9, 9}, {0, -1}, qimStsNoOperation, qimStsNoOperation, qimStsNoOperation},
+      {{9, 9}, {-1, 0}, qimStsNoOperation, qimStsNoOperation, qimStsNoOperation},
+      {{9, 9}, {-1, 1}, qimStsSizeErr, qimStsSizeErr, qimStsSizeErr},
+      {{9, 9}, {1, -1}, qimStsSizeErr, qimStsSizeErr, qimStsSizeErr},
       {{9, 1}, {1, 1}, qimStsNoErr, qimStsSizeErr, qimStsSizeErr},
       {{3, 9}, {1, 1}, qimStsNoErr, qimStsNoErr, qimStsSizeErr},
       {{4, 4}, {1, 1}, qimStsNoErr, qimStsNoErr, qimStsNoErr},
@@ -122,6 +128,7 @@ TEST(ResizeContext, InitialisationChecksPointersThenSizes) {
   EXPECT_EQ(qimiResizeNearestInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiResizeLinearInit_8u({0, 0}, {1, 1}, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiResizeCubicInit_32f({0, 0}, {1, 1}, 0, 0, context, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiResizeCubicInit_32f({0, 0}, {1, 1}, 0, 0, nullptr, context), qimStsNullPtrErr);
 }
 
 TEST(ResizeContext, WorkMemory) {
@@ -130,6 +137,8 @@ TEST(ResizeContext, WorkMemory) {
   EXPECT_EQ(qimiResizeLinearInit_8u({4, 4}, {100, 40}, linear.bytes), 0);
   EXPECT_EQ(qimiResizeCubicInit_32f({4, 4}, {100, 40}, 0, 0, cubic.bytes, none.bytes), 0);
   none = {};
+  Buffer huge = nearest;
+  reinterpret_cast<QimiResizeContext*>(huge.bytes)->axisX.dstLen = 1 << 29;
   const struct {
     const Buffer& context;
     ImageSize tile;
@@ -140,11 +149,15 @@ TEST(ResizeContext, WorkMemory) {
       {nearest, {33, 32}, 1, qimStsNoErr, 4 * 96 + 64},
       {linear, {33, 32}, 3, qimStsNoErr, 4 * 3 * 128 + 4 * 96 + 64},
       {cubic, {33, 32}, 4, qimStsNoErr, 4 * 4 * 256 + 4 * 96 + 64},
-      {linear, {101, 1}, 1, qimStsSizeWrn, 4 * 256 + 4 * 160 + 64},
+      {linear, {129, 1}, 1, qimStsSizeWrn, 4 * 256 + 4 * 160 + 64},
+      {linear, {1, 65}, 1, qimStsSizeWrn, 4 * 64 + 4 * 96 + 64},
       {none, {0, -1}, 2, qimStsNoOperation, 0},
+      {none, {-1, 0}, 2, qimStsNoOperation, 0},
       {none, {1, -1}, 2, qimStsContextMatchErr, 0},
       {nearest, {1, -1}, 2, qimStsNumChannelsErr, 0},
       {nearest, {1, -1}, 1, qimStsSizeErr, 0},
+      {nearest, {-1, 1}, 1, qimStsSizeErr, 0},
+      {huge, {1 << 29, 1}, 1, qimStsSizeErr, 0},
   };
   for (const auto getSize : {qimiResizeGetBufferSize_8u, qimiResizeGetBufferSize_16u, qimiResizeGetBufferSize_32f}) {
     for (const auto& c : cases) {
@@ -152,7 +165,9 @@ TEST(ResizeContext, WorkMemory) {
       EXPECT_EQ(getSize(c.context.bytes, c.tile, c.channels, &size), c.status);
       EXPECT_EQ(size, c.size);
     }
+    int32_t size;
     EXPECT_EQ(getSize(none.bytes, {0, 0}, 2, nullptr), qimStsNullPtrErr);
+    EXPECT_EQ(getSize(nullptr, {0, 0}, 2, &size), qimStsNullPtrErr);
   }
 }
 

@@ -1,16 +1,11 @@
 #include <math.h>
 
 #include <algorithm>
-#include <random>
 
+#include "core/registers.h"
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
-
-static int between(int least, int most) {
-  static std::mt19937 random(1);
-  return std::uniform_int_distribution<int>(least, most)(random);
-}
 
 enum Method { nearest = resizeInterpNearest, linear = resizeInterpLinear, cubic = resizeInterpCubic };
 static int tapsOf(Method method) { return method == nearest ? 1 : method == linear ? 2 : 4; }
@@ -88,19 +83,18 @@ using Call = StatusCode (*)(const Element*, int32_t, Element*, int32_t, ImagePoi
 template <class Pixel, class Element>
 static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageSize to, ImagePoint offset,
                        ImageSize size, int border, Layout layout) {
-  SCOPED_TRACE(testing::Message() << from.width << " x " << from.height << " to " << to.width << " x " << to.height
-                                  << ", tile " << size.width << " x " << size.height << " at " << offset.x << ", "
-                                  << offset.y << ", border " << border);
-  if (border == resizeBorderFromSource) border |= 0xF0;
-  const Taps x(method, offset.x, size.width, from.width, to.width, border & 0x40, border & 0x80);
-  const Taps y(method, offset.y, size.height, from.height, to.height, border & 0x10, border & 0x20);
+  SCOPED_TRACE(testing::Message() << from << " to " << to << ", tile " << size << " at " << offset.x << ", " << offset.y
+                                  << ", border " << border);
+  const int inMemory = border == resizeBorderFromSource ? 0xF0 : border;
+  const Taps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
+  const Taps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
   // Nothing but the pixels under the taps.
   Image<Pixel> src({int(x.last - x.first + 1), int(y.last - y.first + 1)}, layout);
   if constexpr (std::is_same_v<Element, float>)
     for (int row = 0; row <= y.last - y.first; row++)
       for (int column = 0; column <= x.last - x.first; column++) {
         Pixel pixel;
-        for (int c = 0; c < channels<Pixel>; c++) reinterpret_cast<float*>(&pixel)[c] = float(between(0, 1 << 20));
+        for (int c = 0; c < channels<Pixel>; c++) reinterpret_cast<float*>(&pixel)[c] = float(randomFrom(0, 1 << 20));
         src.set(column, row, pixel);
       }
 
@@ -109,8 +103,8 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   const int64_t originX = int64_t(double(from.width) / to.width * offset.x) - x.first;
   const int64_t originY = int64_t(double(from.height) / to.height * offset.y) - y.first;
   const uint8_t* const origin = src.template data<uint8_t>() + originY * src.step() + originX * int(sizeof(Pixel));
-  EXPECT_EQ(call(reinterpret_cast<const Element*>(origin), src.step(), dst.template data<Element>(), dst.step(), offset,
-                 size, border, resizing.context.data(), resizing.work.data()),
+  EXPECT_EQ(call(reinterpret_cast<const Element*>(origin), src.step(), dst.data(), dst.step(), offset, size, border,
+                 resizing.context.data(), resizing.work.data()),
             0);
 
   const double tolerance = method == nearest ? 0 : std::is_same_v<Element, float> ? 1 : 0.51;
@@ -133,14 +127,15 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   EXPECT_TRUE(same(dst, expected));
 }
 
-// Random sizes, ratios and tiles. Every third is a reduction by 2 to 2.4, where the taps of some columns fit a vector
-// and those of others don't.
+// Random sizes, ratios and tiles. Every third is a reduction: by 2 both ways, which has a kernel of its own, or by up
+// to 2.4, where the taps of some columns fit a vector and those of others don't.
 template <class Pixel, class Element>
 static void resizesJustTheTile(Method method, Call<Element> call) {
   for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
+    const int tenths = randomFrom(0, 1) ? 20 : randomFrom(21, 24);
     const auto length = [&](int& from, int& to) {
-      from = between(tapsOf(method), i % 2 ? 30 : 300);
-      to = i % 3 ? between(1, 300) : std::max(1, from * 10 / between(20, 24));
+      to = randomFrom(1, i % 3 ? 300 : 70);
+      from = i % 3 ? randomFrom(tapsOf(method), i % 2 ? 30 : 300) : std::max(tapsOf(method), to * tenths / 10);
     };
     ImageSize from, to;
     length(from.width, to.width);
@@ -148,13 +143,13 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
     ImagePoint offset = {0, 0};
     ImageSize size = to;
     if (i % 4) {
-      offset = {between(0, to.width - 1), between(0, to.height - 1)};
-      size = {between(1, to.width - offset.x), between(1, to.height - offset.y)};
+      offset = {randomFrom(0, to.width - 1), randomFrom(0, to.height - 1)};
+      size = {randomFrom(1, to.width - offset.x), randomFrom(1, to.height - offset.y)};
     }
-    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : between(0, 15) << 4 | 1;
-    const int gap = between(0, 5) * int(sizeof(Element)), slack = between(0, 70);
+    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : randomFrom(0, 15) << 4 | 1;
+    const int gap = randomFrom(0, 5) * int(sizeof(Element)), slack = randomFrom(0, 1) * randomFrom(0, 70);
     resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
-                               {gap, between(0, 1) == 1, slack, between(0, 1) == 1});
+                               {gap, randomFrom(0, 1) == 1, slack, randomFrom(0, 1) == 1});
   }
 }
 
@@ -198,11 +193,42 @@ TEST(Resize, WorkedExamples) {
   EXPECT_EQ(run({4, 2}, {2, 1}, {0, 1, 2, 3, 0, 1, 2, 3}), (std::vector<uint8_t>{0, 2}));  // halves become even
 }
 
-// The whole is large enough to be fetched ahead. The context of the tiles is a copy, and the first one is gone.
+template <class T, StatusCode (*resize)(const T*, int32_t, T*, int32_t, ImagePoint, ImageSize, int32_t, const T*,
+                                        const void*, void*)>
+static void halvesLikeAnyRatio() {
+  constexpr ImageSize from = {150, 12}, to = {75, 6};
+  constexpr int srcStep = from.width * sizeof(T), dstStep = to.width * sizeof(T);
+  std::vector<T> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
+  for (T& pixel : src) pixel = T(0.7f * randomFrom(0, sizeof(T) == 1 ? 255 : 65535));
+  Resizing resizing(linear, from, to);
+  for (const uint32_t rounding : {0x0000, 0x4000}) {  // to nearest, and up
+    const uint32_t before = mxcsrSetRounding(rounding);
+    const auto make = [&](int x, int width, std::vector<T>& dst) {
+      EXPECT_EQ(resize(&src[2 * x], srcStep, &dst[x], dstStep, {x, 0}, {width, to.height}, resizeBorderReplicate,
+                       nullptr, resizing.context.data(), resizing.work.data()),
+                0);
+    };
+    make(0, to.width, whole);
+    for (int x = 0; x < to.width; x += 3) make(x, 3, tiles);
+    mxcsrRestore(before);
+    EXPECT_EQ(tiles, whole);
+  }
+}
+
+// Tiles that are too narrow for the kernel that halves take the general way. Both give the same bits, however the host
+// has the processor round.
+TEST(Resize, HalvesLikeAnyRatio) {
+  halvesLikeAnyRatio<uint8_t, qimiResizeLinear_8u_C1R>();
+  halvesLikeAnyRatio<uint16_t, qimiResizeLinear_16u_C1R>();
+  halvesLikeAnyRatio<float, qimiResizeLinear_32f_C1R>();
+}
+
+// The whole is so large that rows of the source are asked for ahead. The context of the tiles is a copy, and the first
+// one is gone. The tiles at rows 300 and 600 begin a row higher in the source than exact division would say.
 TEST(Resize, TilesJoinWithoutSeams) {
-  constexpr ImageSize from = {611, 403}, to = {2000, 1100};
+  constexpr ImageSize from = {611, 627}, to = {2000, 1100};
   std::vector<float> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
-  for (float& pixel : src) pixel = float(between(0, 1 << 20)) / 3;
+  for (float& pixel : src) pixel = float(randomFrom(0, 1 << 20)) / 3;
   const auto resize = [&](Method method, ImagePoint offset, ImageSize size, std::vector<float>& dst, void* context,
                           void* work) {
     const int column = int(double(from.width) / to.width * offset.x);
@@ -222,9 +248,9 @@ TEST(Resize, TilesJoinWithoutSeams) {
     uint8_t* const context = &copy[(uintptr_t(resizing.context.data()) - uintptr_t(copy.data())) % 64];
     memcpy(context, resizing.context.data(), resizing.context.size());
     std::fill(resizing.context.begin(), resizing.context.end(), uint8_t(0x7F));
-    for (int y = 0; y < to.height; y += 137)
+    for (int y = 0; y < to.height; y += 150)
       for (int x = 0; x < to.width; x += 153)
-        EXPECT_EQ(resize(method, {x, y}, {153, 137}, tiles, context, resizing.work.data()), 0);
+        EXPECT_EQ(resize(method, {x, y}, {153, 150}, tiles, context, resizing.work.data()), 0);
     EXPECT_EQ(memcmp(tiles.data(), whole.data(), tiles.size() * sizeof(float)), 0);
   }
 }
@@ -249,53 +275,65 @@ TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
 }
 
 TEST(Resize, ChecksInOrder) {
-  constexpr ImageSize from = {4, 4}, to = {100, 8};
+  constexpr ImageSize from = {200, 16}, to = {100, 8};
+  constexpr int srcStep = 200 * sizeof(float), step = 100 * sizeof(float);
+  constexpr Method methods[] = {nearest, linear, cubic};
   Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
-  std::vector<uint8_t> none(64 + 112);
-  std::vector<float> source(16), dst(800);
-  const float* const src = &source.back();  // what the tile that is made at last begins with
+  std::vector<float> source(200 * 32), dst(800);
+  const float* const src = &source[200 * 8];  // for the source's first pixel, and for its last
   const struct {
     ImagePoint offset;
     ImageSize size;
-    int step, border;
+    int srcStep, dstStep, border;
     StatusCode status, nearestStatus;
   } cases[] = {
-      {{-1, 0}, {0, -1}, 7, 9, qimStsNoOperation, qimStsNoOperation},
-      {{-1, 0}, {1, -1}, 7, 9, qimStsSizeErr, qimStsSizeErr},
-      {{-1, 0}, {1, 1}, 7, 9, qimStsStepErr, qimStsStepErr},
-      {{-1, 0}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
-      {{0, 8}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
-      {{100, 0}, {1, 1}, 8, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
-      {{0, 0}, {1, 1}, 8, 0x101, qimStsBorderErr, qimStsNoErr},
-      {{0, 0}, {1, 1}, 8, 9, qimStsBorderErr, qimStsNoErr},
-      {{0, 0}, {1, 1}, 8, 2, qimStsNotSupportedModeErr, qimStsNoErr},
-      {{99, 7}, {10, 10}, 0, 1, qimStsSizeWrn, qimStsSizeWrn},  // more rows than the destination has
-      {{99, 7}, {10, 8}, 0, 1, qimStsNoErr, qimStsNoErr},       // only the offset makes it stick out
+      {{-1, 0}, {0, -1}, 7, 7, 9, qimStsNoOperation, qimStsNoOperation},
+      {{-1, 0}, {-1, 0}, 7, 7, 9, qimStsNoOperation, qimStsNoOperation},
+      {{-1, 0}, {1, -1}, 7, 7, 9, qimStsSizeErr, qimStsSizeErr},
+      {{-1, 0}, {-1, 1}, 7, 7, 9, qimStsSizeErr, qimStsSizeErr},
+      {{-1, 0}, {1, 1}, srcStep, 7, 9, qimStsStepErr, qimStsStepErr},
+      {{-1, 0}, {1, 1}, 7, step, 9, qimStsStepErr, qimStsStepErr},
+      {{-1, 0}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{0, -1}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{0, 8}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{100, 0}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
+      {{0, 0}, {1, 1}, srcStep, step, 0x101, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, srcStep, step, 9, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, srcStep, step, 2, qimStsNotSupportedModeErr, qimStsNoErr},
+      {{99, 7}, {10, 10}, srcStep, step, 1, qimStsSizeWrn, qimStsSizeWrn},  // more rows than the destination has
+      {{0, 0}, {101, 1}, srcStep, step, 1, qimStsSizeWrn, qimStsSizeWrn},   // more columns
+      {{99, 7}, {10, 8}, srcStep, step, 1, qimStsNoErr, qimStsNoErr},       // only the offset makes it stick out
   };
   for (int own = 0; own < 3; own++) {
-    const auto call = [&](const void* src, void* dst, int step, ImagePoint offset, ImageSize size, int border,
-                          void* context, void* work) {
+    const auto call = [&](const void* src, int srcStep, void* dst, int dstStep, ImagePoint offset, ImageSize size,
+                          int border, const void* context, void* work) {
       const float* const from = static_cast<const float*>(src);
       float* const to = static_cast<float*>(dst);
-      if (own == 0) return qimiResizeNearest_32f_C1R(from, 16, to, step, offset, size, context, work);
+      if (own == 0) return qimiResizeNearest_32f_C1R(from, srcStep, to, dstStep, offset, size, context, work);
       const auto resize = own == 1 ? qimiResizeLinear_32f_C1R : qimiResizeCubic_32f_C1R;
-      return resize(from, 16, to, step, offset, size, border, nullptr, context, work);
+      return resize(from, srcStep, to, dstStep, offset, size, border, nullptr, context, work);
     };
     void* const work = resizing[2].work.data();
-    for (const auto& c : cases)
-      EXPECT_EQ(call(src, dst.data(), c.step, c.offset, c.size, c.border, resizing[own].context.data(), work),
-                own == 0 ? c.nearestStatus : c.status);
+    for (const auto& c : cases) {
+      const StatusCode status = own == 0 ? c.nearestStatus : c.status;
+      std::fill(dst.begin(), dst.end(), 7.f);
+      EXPECT_EQ(
+          call(src, c.srcStep, dst.data(), c.dstStep, c.offset, c.size, c.border, resizing[own].context.data(), work),
+          status);
+      const bool made = status == qimStsNoErr || status == qimStsSizeWrn;  // of zeros
+      EXPECT_EQ(std::count(dst.begin(), dst.end(), 0.f), !made ? 0 : c.size.width > 100 ? 100 : 1);
+    }
     for (int other : {(own + 1) % 3, (own + 2) % 3})
-      EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
+      EXPECT_EQ(call(src, 7, dst.data(), 7, {0, 0}, {1, -1}, 9, resizing[other].context.data(), work),
                 qimStsContextMatchErr);
-    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
-    EXPECT_EQ(call(src, dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
-    EXPECT_EQ(call(nullptr, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src, nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
-    EXPECT_EQ(call(src, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
+    const std::vector<int32_t> none((64 + 112) / 4, methods[own]);  // the right interpolation, but no tag
+    EXPECT_EQ(call(src, 7, dst.data(), 7, {0, 0}, {1, 1}, 9, none.data(), work), qimStsContextMatchErr);
+    EXPECT_EQ(call(src, 7, dst.data(), 7, {0, 0}, {0, 1}, 9, none.data(), work), qimStsNoOperation);
+    EXPECT_EQ(call(nullptr, 8, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, 8, nullptr, 8, {0, 0}, {0, 1}, 1, none.data(), work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, 8, dst.data(), 8, {0, 0}, {0, 1}, 1, nullptr, work), qimStsNullPtrErr);
+    EXPECT_EQ(call(src, 8, dst.data(), 8, {0, 0}, {0, 1}, 1, none.data(), nullptr), qimStsNullPtrErr);
   }
-  EXPECT_TRUE(std::all_of(dst.begin() + 1, dst.end(), [](float pixel) { return pixel == 0; }));
 }
 
 }  // namespace qim::QIM_CLASS
