@@ -17,7 +17,7 @@ inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 // An edge that passes a pixel's centre at this distance or less runs through it: the distance is rounding.
 constexpr double onCentre = 1e-13;
 
-// Whether two numbers are the same up to rounding.
+// Whether two numbers are the same up to rounding: 1e-10 of the first one, or 1e-10 where that is 0.
 inline bool nearlyEqual(double a, double b) {
   constexpr double none = 1e-200, small = 1e-10;
   return fabs(a) > none ? fabs((a - b) / a) <= small : fabs(b) <= small;
