@@ -14,7 +14,7 @@ QIM_INLINE inline V max(V a, V b) {
   return a > b ? a : b;
 }
 
-// Floats without their signs.
+// Floats without their signs. -V{} is -0: nothing but the sign bit.
 template <class V>
 QIM_INLINE inline V magnitude(V v) {
   return (V)((Bits<V>)v & ~(Bits<V>)-V{});
@@ -92,7 +92,7 @@ QIM_INLINE inline U16x8 mulHigh(U16x8 a, U16x8 b) { return (U16x8)_mm_mulhi_epu1
 // a0 * b0 + a1 * b1 and so on, in 32 bits.
 QIM_INLINE inline S32x4 mulAddPairs(S16x8 a, S16x8 b) { return (S32x4)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 
-// b0 + b1 and so on, of unsigned bytes, in 16 bits.
+// v0 + v1 and so on, of unsigned bytes, in 16 bits.
 template <class V>
 QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
   using Sums = Vector<uint16_t, lanes<V> / 2>;
@@ -166,7 +166,7 @@ QIM_INLINE inline Vector<float, lanes<V>> toFloats(V v) {
   else return _mm_cvtepi32_ps((__m128i)v);
 }
 
-// As many of the samples that begin 16 bytes as V has lanes, widened to its elements: integers or floats.
+// The first samples of 16 bytes, as many as V has lanes, widened to V's elements: integers or floats.
 template <class V, class Sample>
 QIM_INLINE inline V widen(U8x16 samples) {
   using T = Element<V>;
@@ -186,7 +186,7 @@ QIM_INLINE inline V widen(U8x16 samples) {
     if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm_cvtepi8_epi16(v) : _mm_cvtepu8_epi16(v));
     else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm_cvtepi8_epi32(v) : _mm_cvtepu8_epi32(v));
     else return (V)(isSigned ? _mm_cvtepi16_epi32(v) : _mm_cvtepu16_epi32(v));
-  } else {  // unsigned below zeros; signed above them, from where a shift brings down the sign, too
+  } else {  // zeros above unsigned samples, but below signed ones: shifted down from the top, these keep their signs
     const __m128i zero = _mm_setzero_si128();
     __m128i wide = isSigned ? zero : v, high = isSigned ? v : zero;
     if constexpr (sizeof(Sample) == 1) wide = _mm_unpacklo_epi8(wide, high);

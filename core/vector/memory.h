@@ -136,7 +136,7 @@ QIM_INLINE inline V loadAs(const void* from) {
   }
 }
 
-// The first count of them, zeros behind.
+// The same for the first count samples, with zeros in the other lanes. Nothing is read behind these samples.
 template <class V, class Sample>
 QIM_INLINE inline V loadFirstAs(const void* from, int64_t count) {
   constexpr int block = 16 / sizeof(Sample), held = block > lanes<V> ? block : lanes<V>;
