@@ -27,7 +27,8 @@ static bool bit(uint32_t word, int n) { return word >> n & 1; }
 
 bool osSupportsAvx(const Cpu& cpu) {
   const uint32_t ecx = cpu.cpuid(1, 0).ecx;
-  // XGETBV exists only where OSXSAVE is set. Its bits 1 and 2 are the SSE and the AVX registers.
+  // Bit 27, OSXSAVE, must be looked at first: without it, the processor has no instruction that reads XCR0. There, bits
+  // 1 and 2 stand for the SSE and the AVX registers.
   return bit(ecx, 27) && bit(ecx, 28) && (cpu.xcr0() & 6) == 6;
 }
 
@@ -59,19 +60,28 @@ uint64_t featureMask(const Cpu& cpu) {
   return mask;
 }
 
+// What the code of each class may use. The newest processors of a class have all of it.
+constexpr uint64_t forAny = featureMmx | featureSse | featureSse2;
+constexpr uint64_t forK3 = forAny | featureSse3;
+constexpr uint64_t forK4 = forK3 | featureSsse3;
+constexpr uint64_t forJ4 = forK4 | featureMovbe;
+constexpr uint64_t forK5 = forK4 | featureSse41 | featureSse42 | featureAes | featurePclmulqdq;
+constexpr uint64_t forK6 = forK5 | featureAvx | featureAvxSaved | featureRdrand | featureF16c;
+constexpr uint64_t forK7 = forK6 | featureMovbe | featureAvx2Group;
+
 ClassChoice chooseClass(uint64_t features) {
   const auto has = [features](uint64_t wanted) { return (features & wanted) == wanted; };
   if (has(featureAvx | featureAvxSaved))
-    return has(featureAvx2Group) ? ClassChoice{6, features & 0xefff} : ClassChoice{5, features & 0x6fdf};
-  if (has(featureSse41)) return {4, features & 0xcdf};
-  if (has(featureSsse3 | featureMovbe)) return {3, features & 0x3f};
-  if (has(featureSsse3)) return {2, features & 0x1f};
-  if (has(featureSse3)) return {1, features & 0xf};
-  return {0, features & 7};
+    return has(featureAvx2Group) ? ClassChoice{6, features & forK7} : ClassChoice{5, features & forK6};
+  if (has(featureSse41)) return {4, features & forK5};
+  if (has(featureSsse3 | featureMovbe)) return {3, features & forJ4};
+  if (has(featureSsse3)) return {2, features & forK4};
+  if (has(featureSse3)) return {1, features & forK3};
+  return {0, features & forAny};
 }
 
 __attribute__((used)) int32_t processorClass = 0;  // by the jumps of core/dispatch.cpp
-static uint64_t enabledFeatures = 7;
+static uint64_t enabledFeatures = forAny;
 static uint64_t cachedFeatures = 0;
 static bool featuresCached = false;
 
@@ -104,36 +114,48 @@ StatusCode initLibrary() {
   return processorClass == 0 ? qimStsNotSupportedCpu : qimStsNoErr;
 }
 
+// Processor types by their codes, of which several may stand for one type.
+static constexpr struct {
+  int code;
+  ClassChoice choice;
+} processorTypes[] = {
+    {0, {1, forK3}},
+    {32, {1, forK3}},
+    {66, {1, forK3}},
+    {33, {2, forK4}},
+    {34, {2, forK4}},
+    {67, {2, forK4}},
+    {36, {3, forJ4}},
+    {35, {4, forK4 | featureSse41}},
+    {68, {4, forK4 | featureSse41}},
+    {37, {4, forK4 | featureSse41 | featureSse42}},
+    {69, {4, forK4 | featureSse41 | featureSse42}},
+    {38, {4, forK5}},
+    {71, {4, forK5}},
+    {70, {5, forK5 | featureAvx | featureAvxSaved}},
+    {73, {5, forK6}},
+    {74, {6, forK7}},
+};
+
+static bool olderThanAnyClass(int code) { return (code >= 1 && code <= 11) || code == 64 || code == 65 || code == 96; }
+
+static StatusCode useProcessorType(int code) {
+  for (const auto& type : processorTypes)
+    if (type.code == code) {
+      useClass(type.choice);
+      return qimStsNoErr;
+    }
+  return olderThanAnyClass(code) ? qimStsNotSupportedCpu : qimStsCpuMismatch;
+}
+
 }  // namespace qim
 
-// The attributes keep it a function of its own in the symbol table.
+// "used" and "noinline" keep it a function of its own in the symbol table.
 extern "C" __attribute__((used, noinline)) StatusCode initCpuByType(int code) {
   using namespace qim;
-  StatusCode status = qimStsNoErr;
-  switch (code) {
-    case -1: return initLibrary();
-    case 0:
-    case 32:
-    case 66: useClass({1, 0xf}); break;
-    case 33:
-    case 34:
-    case 67: useClass({2, 0x1f}); break;
-    case 36: useClass({3, 0x3f}); break;
-    case 35:
-    case 68: useClass({4, 0x5f}); break;
-    case 37:
-    case 69: useClass({4, 0xdf}); break;
-    case 38:
-    case 71: useClass({4, 0xcdf}); break;
-    case 70: useClass({5, 0xfdf}); break;
-    case 73: useClass({5, 0x6fdf}); break;
-    case 74: useClass({6, 0xefff}); break;
-    case 1 ... 11:
-    case 64:
-    case 65:
-    case 96: status = qimStsNotSupportedCpu; break;  // older than any class
-    default: return qimStsCpuMismatch;
-  }
+  if (code == -1) return initLibrary();
+  const StatusCode status = useProcessorType(code);
+  if (status == qimStsCpuMismatch) return status;
   // From here on a new probe answers with the features chosen here.
   cachedFeatures = enabledFeatures;
   featuresCached = true;

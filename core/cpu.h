@@ -10,10 +10,10 @@ struct CpuidRegisters {
   uint32_t eax, ebx, ecx, edx;
 };
 
-// The processor's own account of itself. Tests derive imagined processors from it.
+// What the processor says of itself. Tests derive imagined processors from it.
 struct Cpu {
   virtual CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const;
-  virtual uint32_t xcr0() const;  // the register states that the operating system saves
+  virtual uint32_t xcr0() const;  // a bit for each kind of registers that the operating system saves
   uint32_t maxLeaf() const { return cpuid(0, 0).eax; }
 };
 
@@ -60,8 +60,8 @@ StatusCode getCpuFeaturesEx(uint64_t* mask, CpuidRegisters* info);
 uint64_t getEnabledFeatures();
 // Whether the class in use may use all of these features.
 bool testEnabledFeatures(uint64_t features);
-// Probes the processor and chooses its class. The status tells of processors below SSE3 and of other vendors;
-// both run all the same.
+// Probes the processor and chooses its class. For a processor without SSE3 or of another vendor the status says so, but
+// the library runs there, too.
 StatusCode initLibrary();
 
 struct CacheSize {
@@ -76,7 +76,8 @@ int32_t cacheSizeFromLeaf2(const Cpu& cpu);
 
 // The largest cache of the processor at hand, probed once.
 StatusCode getLargestCacheSize(int32_t* size);
-// The size that transfers are compared with before they bypass the caches: the same, or 16 MiB where it isn't known.
+// The size that transfers are compared with before they bypass the caches: that of the largest cache, or 16 MiB where
+// it isn't known.
 int64_t assumedCacheSize();
 
 }  // namespace qim

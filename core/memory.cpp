@@ -5,27 +5,28 @@
 #include <sys/mman.h>
 
 #include "core/export.h"
+#include "core/round.h"
 #include "uQIM.h"
 
 namespace qim {
 
 constexpr int64_t alignment = 64;
 
-// Large blocks fill large pages: the first touch of a small one takes longer than most of the work done in it.
+// Large blocks lie in large pages: the first touch of a small one takes longer than most of the work done in it.
 constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20;
-
-static int64_t roundUp(int64_t size, int64_t unit) { return (size + unit - 1) & -unit; }
 
 // The heap's own address stands in the eight bytes before the block.
 void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
-  const int64_t unit = size >= largeBlock ? largePage : alignment;
-  size = roundUp(size, unit);
-  void* const heapBlock = malloc(size_t(size + int64_t(sizeof(void*)) + unit));
+  const bool large = size >= largeBlock;
+  const int64_t boundary = large ? largePage : alignment;
+  void* const heapBlock = malloc(size_t(int64_t(sizeof heapBlock) + boundary + roundUp(size, boundary)));
   if (!heapBlock) return nullptr;
-  void* const start = reinterpret_cast<void*>(roundUp(int64_t(heapBlock) + int64_t(sizeof(void*)), unit));
-  memcpy(static_cast<char*>(start) - sizeof heapBlock, &heapBlock, sizeof heapBlock);
-  if (unit == largePage) madvise(start, size_t(size), MADV_HUGEPAGE);  // a wish: without it, only time is lost
+  char* const start = alignUp(static_cast<char*>(heapBlock) + sizeof heapBlock, boundary);
+  memcpy(start - sizeof heapBlock, &heapBlock, sizeof heapBlock);
+  // An end that fills less than half a large page stays in small ones: the page would take up the rest of its memory,
+  // too. Where the system ignores the wish, only time is lost.
+  if (large) madvise(start, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
   return start;
 }
 
@@ -39,7 +40,7 @@ void alignedFree(void* block) noexcept {
 WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}
 WorkMemory::~WorkMemory() { alignedFree(start); }
 
-// What a caller gets is no larger than the 32-bit sizes of the interface.
+// Blocks for callers end at 2147483647 bytes: the functions that take them have 32-bit sizes.
 static void* mallocForCaller(int64_t size) { return size > INT32_MAX ? nullptr : alignedMalloc(size); }
 
 template <class T>

@@ -62,7 +62,8 @@ uint16_t x87GetAndClearStatusWord() {
   return word;
 }
 
-// The exceptions' bits in the x87 words (masks in one, flags in the other) and in the abstract encoding.
+// The exceptions' bits, which are the same in the x87 control word (masks) and status word (flags), and their bits in
+// the abstract encoding.
 static constexpr struct {
   uint16_t x87;
   uint32_t abstract;

@@ -11,15 +11,15 @@ namespace qim {
 int isNan_64f(double x);
 int isFinite_64f(double x);
 
-// MXCSR: how SSE and AVX instructions round, and their exceptions. What sets it returns what it held before.
-// Rounding is 0 to nearest, 0x2000 down, 0x4000 up or 0x6000 toward zero.
+// MXCSR: how SSE and AVX instructions round, and their exceptions. Functions that set it return its old value.
+// Rounding is 0 to nearest, 0x2000 down, 0x4000 up or 0x6000 towards zero.
 uint32_t mxcsrGet();
 uint32_t mxcsrSetRounding(uint32_t rounding);
 uint32_t mxcsrSetMasked(uint32_t bits, uint32_t mask);
 uint32_t mxcsrReset();
 void mxcsrRestore(uint32_t saved);
 
-// The x87 unit's control and status words as they stand. What sets the control word returns what it held before.
+// The x87 unit's control and status words, unchanged. Functions that set the control word return its old value.
 uint16_t x87GetControlWord();
 uint16_t x87SetControlWordMasked(uint16_t bits, uint16_t mask);
 uint16_t x87SetControlWordIfDifferent(uint16_t bits, uint16_t mask);

@@ -1,15 +1,18 @@
-// Sizes and addresses rounded up.
+// Sizes and addresses rounded up. The functions are static, so that no processor class shares code with another.
 #pragma once
-#include "core/class.h"
+#include <stdint.h>
 
-namespace qim::QIM_CLASS {
+namespace qim {
 
-constexpr int64_t roundUp(int64_t size, int64_t multiple) { return (size + multiple - 1) / multiple * multiple; }
+// How many pieces of that size it takes to hold a count.
+static constexpr int64_t divideUp(int64_t count, int64_t piece) { return (count + piece - 1) / piece; }
 
-// An address rounded up to a multiple of `bytes`, a power of two.
+static constexpr int64_t roundUp(int64_t size, int64_t multiple) { return divideUp(size, multiple) * multiple; }
+
+// The first address from `address` on that is a multiple of `bytes`, a power of two.
 template <class T>
-inline T* alignUp(T* address, int64_t bytes) {
+static inline T* alignUp(T* address, int64_t bytes) {
   return reinterpret_cast<T*>((uintptr_t(address) + uintptr_t(bytes - 1)) & -uintptr_t(bytes));
 }
 
-}  // namespace qim::QIM_CLASS
+}  // namespace qim

@@ -1,8 +1,10 @@
 // What the forward and the inverse transform of 8 x 8 blocks have in common.
 //
-// Both take columns and rows one after the other: the columns by rotations, whose tangents fit into 16 bits, the rows
-// by sums of exact products. The cosine that a rotation leaves out differs from row to row, and comes in with the
-// factors of the rows.
+// Both go over the block twice. Its columns are transformed by rotations, whose only factor is the tangent of an angle:
+// it fits into 16 bits. What a rotation leaves out, the angle's cosine, is the same for a whole row. The rows are
+// transformed by sums of exact products, and their factors include that cosine.
+//
+// A sample stands in column x and row y, the coefficient of a frequency across and one down in column u and row v.
 #pragma once
 #include "core/vector.h"
 
@@ -24,20 +26,25 @@ constexpr double cosine(int n) {
   return n > 8 ? -quadrant[16 - n] : quadrant[n];
 }
 
-// The rows of a block, in as many vectors as they fill.
+// A block of 8 x 8 in vectors of the class's full width, each of one row or two.
 constexpr int blockVectors = 64 / lanes<S16>;
-using Block = S16[blockVectors];
+using Block8x8 = S16[blockVectors];
 
-// Rows v and 8 - v share their factors, and so do 0 and 4. Where a vector holds two rows, those come side by side.
+inline void storeBlock8x8(int16_t* to, const Block8x8& block) {
+  for (int i = 0; i < blockVectors; i++) store(to + i * lanes<S16>, block[i]);
+}
+
+// Rows v and 8 - v are multiplied by the same factors, and so are rows 0 and 4. Where a vector holds two rows, these
+// pairs share one while the rows are transformed.
 constexpr int rowBeside(int v) { return v ? 8 - v : 4; }
-QIM_INLINE inline void pairRows(Block& rows) {  // 01 23 45 67 to 04 17 26 35
+QIM_INLINE inline void pairRows(Block8x8& rows) {  // 01 23 45 67 to 04 17 26 35
   if constexpr (blockVectors == 4) {
     const S16 rows04 = lowHalves(rows[0], rows[2]), rows17 = highHalves(rows[0], rows[3]);
     const S16 rows26 = lowHalves(rows[1], rows[3]), rows35 = highHalves(rows[1], rows[2]);
     rows[0] = rows04, rows[1] = rows17, rows[2] = rows26, rows[3] = rows35;
   }
 }
-QIM_INLINE inline void orderRows(Block& rows) {  // and back
+QIM_INLINE inline void orderRows(Block8x8& rows) {  // 04 17 26 35 to 01 23 45 67
   if constexpr (blockVectors == 4) {
     const S16 rows01 = lowHalves(rows[0], rows[1]), rows23 = lowHalves(rows[2], rows[3]);
     const S16 rows45 = highHalves(rows[0], rows[3]), rows67 = highHalves(rows[2], rows[1]);
@@ -45,14 +52,14 @@ QIM_INLINE inline void orderRows(Block& rows) {  // and back
   }
 }
 
-// The factor between the sample at place x of row v and the coefficient of frequency u, times 2^15.
+// The factor between the sample in column x of row v and that row's coefficient of frequency u, times 2^15.
 constexpr int16_t rowFactor(int v, int u, int x) {
   const double factor = 32768 * cosine(v % 4 ? v < 4 ? v : 8 - v : 4) * (u ? cosine((2 * x + 1) * u) : cosine(4));
   return int16_t(factor < 0 ? factor - 0.5 : factor + 0.5);
 }
 
-// Tangents and cosines as factors of mulHigh(), times 2^16. Those of a half and more are negative there: x is added to
-// the product.
+// tan(n pi / 16) and cos(4 pi / 16), times 2^16, as factors of mulHigh(). From 0.5 on they don't fit and wrap to the
+// factor less 1: there x has to be added to its product.
 constexpr int16_t tan1 = 13036, tan2 = 27146, tan3 = int16_t(43790), cos4 = int16_t(46341);
 
 }  // namespace qim::QIM_CLASS

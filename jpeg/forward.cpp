@@ -1,8 +1,6 @@
 // Coding: 8 x 8 samples to quantised coefficients.
 #include "jpeg/forward.h"
 
-#include "signal/divide.h"
-
 namespace qim::QIM_CLASS {
 
 // Where a coefficient of the natural order stands in the zigzag, which ends as it begins.
@@ -31,7 +29,7 @@ StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcSt
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0) return qimStsStepErr;
   if (!fwdTable) return qimStsNullPtrErr;
-  transformAndQuantise(src, srcStep, dst, fwdTable);
+  dctQuantFwd8x8Fused_8u16s(src, srcStep, dst, fwdTable);
   return qimStsNoErr;
 }
 

@@ -8,7 +8,7 @@ StatusCode qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(const int16_t* src, uint8_t* dst,
   if (!src || !dst) return qimStsNullPtrErr;
   if (dstStep <= 0) return qimStsStepErr;
   if (!table) return qimStsNullPtrErr;
-  dequantiseAndTransform(src, dst, dstStep, table);
+  dctQuantInv8x8Fused_16s8u(src, dst, dstStep, table);
   return qimStsNoErr;
 }
 

@@ -1,16 +1,17 @@
-// The inverse transform of 8 x 8 blocks, with dequantisation. Every step is exact, in all classes: what overflows in
-// blocks that no picture gives wraps or is clamped where it says so.
+// Dequantisation, and the inverse transform of 8 x 8 blocks: step by step, and all steps in one. Every step is exact,
+// in all classes: what overflows in blocks that no picture gives wraps or is clamped, as the step says.
 #pragma once
 #include "jpeg/cosines.h"
+#include "jpeg/levels.h"
 
 namespace qim::QIM_CLASS {
 
-// For each vector of rows the operands of mulAddPairs(): for the four samples on the left, and the coefficients 0 and
-// 2, 4 and 6, 1 and 3, 5 and 7.
 struct InverseFactors {
+  // The factors of each vector of rows, as mulAddPairs() takes them: for the four samples on the left, and the
+  // coefficients 0 and 2, 4 and 6, 1 and 3, 5 and 7.
   alignas(64) int16_t of[blockVectors][4][lanes<S16>] = {};
-  // Added to each row before its lowest bits are cut off. Row 0 goes into all samples, and brings along half of what
-  // the columns divide by.
+  // Added to each row before its lowest 11 bits are cut off. Row 0 goes into all samples. It brings along the half that
+  // rounds the columns' results: 32 of 64.
   alignas(64) int32_t rounders[blockVectors][lanes<S32>] = {};
   constexpr InverseFactors() {
     constexpr int32_t rounderOf[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
@@ -36,7 +37,7 @@ inline S16 inverseRows(S16 coefficients, const int16_t (&factors)[4][lanes<S16>]
   return shuffle<rightReversed>(samples, samples);
 }
 
-// The columns, side by side, in place. Every sum is clamped.
+// Transforms the columns, side by side, in place. Every sum is clamped.
 inline void inverseColumns(S16x8 (&r)[8]) {
   const auto add = [](S16x8 a, S16x8 b) { return addClamped(a, b); };
   const auto sub = [](S16x8 a, S16x8 b) { return subClamped(a, b); };
@@ -59,33 +60,66 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   }
 }
 
-// Dequantisation by itself. Products wrap.
-inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
-  for (int i = 0; i < 64; i++)
-    store(block + i, uint16_t(load<uint16_t>(block + i) * uint32_t(load<uint16_t>(quantisers + i))));
-}
-
-QIM_INLINE inline void dequantiseAndTransform(const int16_t* src, uint8_t* dst, ptrdiff_t step,
-                                              const uint16_t* quantisers) {
-  Block rows;
-  for (int i = 0; i < blockVectors; i++)
-    rows[i] = (S16)(load<U16>(src + i * lanes<S16>) * load<U16>(quantisers + i * lanes<S16>));  // wraps
-  pairRows(rows);
-  S16x8 r[8];
+// Transforms a block to eight rows of samples about zero, and leaves its own rows in another order.
+QIM_INLINE inline void inverseDct(Block8x8& coefficients, S16x8 (&samples)[8]) {
+  pairRows(coefficients);
   unroll<blockVectors>([&](auto v) QIM_INLINE {
-    const S16 samples = inverseRows(rows[v], inverseFactors.of[v], load<U32>(inverseFactors.rounders[v]));
+    const S16 rows = inverseRows(coefficients[v], inverseFactors.of[v], load<U32>(inverseFactors.rounders[v]));
     if constexpr (blockVectors == 4) {
-      r[v] = lowHalf(samples);
-      r[rowBeside(v)] = highHalf(samples);
+      samples[v] = lowHalf(rows);
+      samples[rowBeside(v)] = highHalf(rows);
     } else {
-      r[v] = samples;
+      samples[v] = rows;
     }
   });
-  inverseColumns(r);
+  inverseColumns(samples);
+}
+
+// The transform by itself, of rows and columns. dst may be src.
+inline void idctRows8x8_16s(const int16_t* src, int16_t* dst) {
+  Block8x8 coefficients;
+  for (int i = 0; i < blockVectors; i++) coefficients[i] = load<S16>(src + i * lanes<S16>);
+  S16x8 samples[8];
+  inverseDct(coefficients, samples);
+  for (int y = 0; y < 8; y++) store(dst + 8 * y, samples[y]);
+}
+
+// The transform to rows of an image, with a level added to the samples, and limits for them.
+inline StatusCode qimiDCT8x8Inv_16s8u_C1R(const int16_t* src, uint8_t* dst, int32_t dstStep, int16_t level, uint8_t low,
+                                          uint8_t high) {
+  if (!src || !dst) return qimStsNullPtrErr;
+  if (dstStep <= 0) return qimStsStepErr;
+  int16_t samples[64];
+  idctRows8x8_16s(src, samples);
+  storeShift128Clamp_16s8u(samples, dst, dstStep, level, low, high);
+  return qimStsNoErr;
+}
+
+// Dequantisation by itself. Products wrap.
+inline void dequantise(const int16_t* src, const uint16_t* quantisers, Block8x8& coefficients) {
+  for (int i = 0; i < blockVectors; i++)
+    coefficients[i] = (S16)(load<U16>(src + i * lanes<S16>) * load<U16>(quantisers + i * lanes<S16>));
+}
+inline void dequant8x8_16s(const int16_t* src, int16_t* dst, const uint16_t* quantisers) {
+  Block8x8 coefficients;
+  dequantise(src, quantisers, coefficients);
+  storeBlock8x8(dst, coefficients);
+}
+inline void dequant8x8InPlace_16s(int16_t* block, const uint16_t* quantisers) {
+  dequant8x8_16s(block, block, quantisers);
+}
+
+// Dequantisation, transform and level shift.
+QIM_INLINE inline void dctQuantInv8x8Fused_16s8u(const int16_t* src, uint8_t* dst, ptrdiff_t step,
+                                                 const uint16_t* quantisers) {
+  Block8x8 coefficients;
+  dequantise(src, quantisers, coefficients);
+  S16x8 samples[8];
+  inverseDct(coefficients, samples);
   for (int y = 0; y < 8; y += 2) {
-    const F64x2 samples = (F64x2)clampToU8(r[y] + 128, r[y + 1] + 128);  // eight in each lane
-    store(dst + y * step, samples[0]);
-    store(dst + (y + 1) * step, samples[1]);
+    const F64x2 rows = (F64x2)clampToU8(samples[y] + 128, samples[y + 1] + 128);  // eight bytes in each lane
+    store(dst + y * step, rows[0]);
+    store(dst + (y + 1) * step, rows[1]);
   }
 }
 

@@ -1,10 +1,10 @@
-// The level shift by itself: between samples of 8 bits and numbers of 16, which lie about zero.
+// The level shift by itself: from samples of 8 bits to numbers of 16 bits about zero, and back.
 #pragma once
 #include "core/vector.h"
 
 namespace qim::QIM_CLASS {
 
-// Rows of samples, which a level is added to: as they are, or about zero.
+// Widens samples and adds a level to them: 0, or -128 for numbers about zero.
 template <class T>
 inline void addLevel(const uint8_t* src, ptrdiff_t srcStep, T* dst, ptrdiff_t dstStep, ImageSize size, int level) {
   for (int64_t y = 0; y < size.height; y++)
@@ -25,7 +25,7 @@ inline StatusCode qimiConvert_8u16u_C1R(const uint8_t* src, int32_t srcStep, uin
   return qimStsNoErr;
 }
 
-// And back, clamped.
+// Adds a level to numbers and clamps the sums to samples from low to high, both included.
 inline void addLevelClamp(const int16_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, ImageSize size,
                           int level, uint8_t low, uint8_t high) {
   for (int64_t y = 0; y < size.height; y++)

@@ -1,4 +1,4 @@
-// Complex numbers as they lie in memory, the real part first: alone and in vectors of floats or doubles.
+// Complex numbers as they lie in memory, each with its real part first: alone, and several in a vector.
 #pragma once
 #include "core/vector.h"
 
@@ -12,7 +12,7 @@ using Complex16s = Complex<int16_t>;
 using Complex32f = Complex<float>;
 using Complex64f = Complex<double>;
 
-// A vector of complex numbers as one of their parts.
+// Complex numbers in memory as twice as many real ones: their real and imaginary parts in turn.
 template <class T>
 inline const T* partsOf(const Complex<T>* z) {
   return reinterpret_cast<const T*>(z);
@@ -28,11 +28,13 @@ inline Complex64f wide(Complex<T> z) {
 }
 inline double squaredModulus(Complex64f z) { return z.re * z.re + z.im * z.im; }
 
+// For lane k: the lane with the real part of the same number, that with its imaginary part, and the number's other
+// lane.
 constexpr int realPart(int k) { return k & ~1; }
 constexpr int imaginaryPart(int k) { return k | 1; }
 constexpr int otherPart(int k) { return k ^ 1; }
 
-// Real and imaginary parts change places.
+// Exchanges the real and the imaginary part of each number.
 template <class V>
 QIM_INLINE inline V exchangeParts(V a) {
   return shuffle<otherPart>(a, a);
@@ -45,7 +47,7 @@ QIM_INLINE inline V product(V a, V b) {
   return conjugate ? mulAddSub(a, re, turned) : mulSubAdd(a, re, turned);
 }
 
-// The real and the imaginary parts of two vectors of numbers, and back.
+// Makes two vectors of numbers one of their real parts and one of their imaginary parts, and back.
 template <class V>
 QIM_INLINE inline void separate(V& a, V& b) {
   const V first = sizeof(V) == 32 ? lowHalves(a, b) : a, second = sizeof(V) == 32 ? highHalves(a, b) : b;

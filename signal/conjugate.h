@@ -5,11 +5,11 @@
 
 namespace qim::QIM_CLASS {
 
-// The negative of each imaginary part. Of 16-bit integers, the one that has none becomes the largest.
+// Negates the imaginary parts. Among 16-bit integers, -32768 has no negative, and becomes 32767.
 template <class V>
 QIM_INLINE inline V conjugate(V v) {
   if constexpr (std::is_integral_v<Element<V>>) {
-    const V imaginary = interleaveLow(V{}, ~V{});
+    const V imaginary = interleaveLow(V{}, ~V{});  // all bits of the imaginary parts: -x is ~x + 1
     return addClamped(v ^ imaginary, imaginary & 1);
   } else {
     return (V)((Bits<V>)v ^ (Bits<V>)interleaveLow(V{}, -V{}));
@@ -28,7 +28,7 @@ inline StatusCode qimsConj_32fc(const Complex32f* src, Complex32f* dst, int32_t 
   return qimStsNoErr;
 }
 
-// Copies the vector, and writes its conjugates in reverse order to mirror.
+// Copies src to dst, and its conjugates in reverse order to mirror.
 inline void conjMirrorCopy_16sc(const Complex16s* src, Complex16s* dst, Complex16s* mirror, int64_t length) {
   for (int64_t i = 0; i < length; i++) {
     const Complex16s value = load<Complex16s>(src + i);

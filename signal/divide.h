@@ -1,15 +1,16 @@
 // Vectors divided element by element.
 //
-// The kernels take the divisors before the dividends and check nothing. They return whether a divisor was zero. The
-// destination may be one of the sources. Integers are rounded as the processor is set: to nearest, halves to even,
+// The kernels take the divisors first, then the dividends, and check nothing. They return whether a divisor was zero.
+// The destination may be one of the sources. Integers are rounded as the processor is set: to nearest, halves to even,
 // unless the host changed that.
 #pragma once
 #include "signal/complex.h"
 
 namespace qim::QIM_CLASS {
 
-// Rounds to an integer of up to 16 bits from single precision, up to 32 bits from double. A sum as large as this has no
-// bits for a fraction. It gets the value's sign: toward zero then means the same for both.
+// Rounds a float to an integer of up to 16 bits, or a double to one of up to 32 bits. `large` is so large that the sum
+// with it has no bits for a fraction: adding it rounds the value. It has the value's sign, so that a processor that is
+// set to round towards zero does so for negative values, too.
 template <class T, class Real>
 inline T roundTo(Real value) {
   Real large;
@@ -18,12 +19,13 @@ inline T roundTo(Real value) {
   return T(int32_t(value + large - large));
 }
 
-// Makes quotients integers of type T: times 2^-scaleFactor, clamped and rounded.
+// Turns quotients into integers of type T: quotient * 2^-scaleFactor, clamped and rounded.
 template <class T, class Real>
 class Scaling {
  public:
   explicit Scaling(int32_t scaleFactor) {
-    // The quotient that becomes 1. With scale factors beyond these, every quotient is 0 or clamped.
+    // The quotient that becomes 1. Scale factors beyond 64 give what 64 gives: 0, or the limits. That holds for
+    // quotients of integers.
     const Real one = Real(__builtin_ldexp(1, min(max(scaleFactor, -64), 64)));
     constexpr Real range = Real(uint64_t(1) << (8 * sizeof(T) - std::is_signed_v<T>));
     least = std::is_signed_v<T> ? -range * one : 0;
@@ -33,10 +35,11 @@ class Scaling {
   T operator()(Real quotient) const { return roundTo<T>(min(max(quotient, least), greatest) * scale); }
 
  private:
-  Real least, greatest, scale;  // the limits are those of the quotient before it is scaled
+  Real least, greatest;  // the quotients that become T's limits
+  Real scale;
 };
 
-// In place of a zero divisor, a number so small that every quotient but 0 is clamped.
+// In place of a zero divisor, a number so small that every quotient is clamped, except that of 0.
 template <class Real>
 inline Real nonZero(Real divisor) {
   return divisor == 0 ? Real(0x1p-100) : divisor;
@@ -45,7 +48,7 @@ inline Real nonZero(Real divisor) {
 // dst[i] = quotient(src[i], i). Returns whether an element of src is zero.
 template <class S, class T, class Quotient>
 inline int32_t divideEach(const S* src, T* dst, int32_t length, Quotient quotient) {
-  Element<Bits<Vector<S, 2>>> zeros = 0;  // as wide as the elements, for the compiler's vectors
+  Element<Bits<Vector<S, 2>>> zeros = 0;  // an integer as wide as S, or the compiler wouldn't use vectors here
   for (int64_t i = 0; i < length; i++) {
     const S x = load<S>(src + i);
     zeros |= x == 0;
@@ -54,7 +57,8 @@ inline int32_t divideEach(const S* src, T* dst, int32_t length, Quotient quotien
   return int32_t(zeros);
 }
 
-// Integers: dividend / divisor * 2^-scaleFactor. A zero divisor gives 0 for 0, else the limit on the dividend's side.
+// Integers: dividend / divisor * 2^-scaleFactor. A zero divisor gives 0 for a dividend of 0, the least value of the
+// type for a negative one, and the greatest for a positive one.
 template <class Real, class D, class N, class T>
 inline int32_t divScaled(const D* divisors, const N* dividends, T* dst, int32_t length, int32_t scaleFactor) {
   const Scaling<T, Real> scaled(scaleFactor);
@@ -72,7 +76,7 @@ inline int32_t divScaled_32s16s(const int16_t* divisors, const int32_t* dividend
 }
 inline int32_t divScaled_16s(const int16_t* divisors, const int16_t* dividends, int16_t* dst, int32_t length,
                              int32_t scaleFactor) {
-  // Scaled up further, quotients lie so close to a half that single precision can't tell them apart.
+  // Scaled up by more than 2^8, some quotients lie so close to a half that single precision can't tell them from it.
   if (scaleFactor < -8) return divScaled<double>(divisors, dividends, dst, length, scaleFactor);
   return divScaled<float>(divisors, dividends, dst, length, scaleFactor);
 }
@@ -81,7 +85,8 @@ inline int32_t divScaled_8u(const uint8_t* divisors, const uint8_t* dividends, u
   return divScaled<float>(divisors, dividends, dst, length, scaleFactor);
 }
 
-// Integers by a constant other than 0. Halves fall where the product with the rounded reciprocal does.
+// Integers by a constant other than 0, as a product with its reciprocal. That is rounded, too: a quotient that should
+// be a half may be rounded either way.
 template <class T>
 inline void divCScaled(const T* src, T constant, T* dst, int32_t length, int32_t scaleFactor) {
   const Scaling<T, float> scaled(scaleFactor);
@@ -95,7 +100,7 @@ inline void divCScaled_8u(const uint8_t* src, uint8_t constant, uint8_t* dst, in
   divCScaled(src, constant, dst, length, scaleFactor);
 }
 
-// A constant by integers. A zero gives 65535, but all is 0 where the constant is.
+// A constant by integers. A divisor of 0 gives 65535, or 0 where the constant is 0 as well.
 inline int32_t divCRev_16u(const uint16_t* src, uint16_t constant, uint16_t* dst, int32_t length) {
   const uint16_t ofZero = constant ? 65535 : 0;
   return divideEach(src, dst, length,
@@ -110,7 +115,8 @@ inline StatusCode qimsDivCRev_16u_I(uint16_t constant, uint16_t* srcDst, int32_t
   return qimsDivCRev_16u(srcDst, constant, srcDst, length);
 }
 
-// Floats. A zero divisor of either sign counts as +0: infinity with the dividend's sign, or NaN for 0 and NaN.
+// Floats. -0 as a divisor counts as +0. The quotient is an infinity of the dividend's sign, or NaN where the dividend
+// is 0 or NaN.
 template <class T>
 inline T unsignedZero(T x) {
   return x == 0 ? 0 : x;
@@ -130,12 +136,12 @@ inline int32_t divCRev_32f(const float* src, const float* constant, float* dst, 
   return divideEach(src, dst, length, [=](float x, int64_t) { return dividend / unsignedZero(x); });
 }
 
-// Complex numbers: the dividend times the conjugate of the divisor, over the divisor's squared modulus.
+// Complex numbers are divided as a * conj b / |b|^2. This is a * conj b * factor.
 inline Complex64f timesConjugate(Complex64f a, Complex64f b, double factor) {
   return {(a.re * b.re + a.im * b.im) * factor, (a.im * b.re - a.re * b.im) * factor};
 }
 
-// Of integers, a zero divisor gives 0.
+// Complex integers. A zero divisor gives 0.
 inline int32_t divScaled_16sc(const Complex16s* divisors, const Complex16s* dividends, Complex16s* dst, int32_t length,
                               int32_t scaleFactor) {
   const Scaling<int16_t, double> scaled(scaleFactor);
@@ -160,7 +166,7 @@ inline void divCScaled_16sc(const Complex16s* src, Complex16s constant, Complex1
   }
 }
 
-// Of floats, a divisor whose squared modulus is zero in the vector's precision gives NaN in both parts.
+// Complex floats. A divisor whose squared modulus is 0 in the precision of T gives NaN in both parts.
 template <class T>
 inline int32_t divComplexFloats(const Complex<T>* divisors, const Complex<T>* dividends, Complex<T>* dst,
                                 int32_t length) {

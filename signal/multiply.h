@@ -6,8 +6,8 @@
 
 namespace qim::QIM_CLASS {
 
-// Multiplies the vector by the value, in place. By 1 it stays as it is, NaNs and all; by 0 it becomes +0, whatever it
-// held.
+// Multiplies the vector by the value, in place. Times 1, nothing is written, so that NaNs keep their bits. Times 0,
+// every element becomes +0: negative numbers, infinities and NaNs, too.
 inline StatusCode qimsMulC_32f_I(float value, float* srcDst, int32_t length) {
   if (!srcDst) return qimStsNullPtrErr;
   if (length <= 0) return qimStsSizeErr;
@@ -28,14 +28,15 @@ inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, in
   multiplyComplex(srcDst, src, srcDst, length);
 }
 
-// Long products bypass the caches in the oldest class, by way of a buffer that stays within them.
+// In the oldest class, the results of long products bypass the caches: a piece at a time is computed in a buffer, which
+// stays in the first cache, and streamed from there.
 inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Complex32f* dst, int64_t length) {
-  constexpr int64_t mostCached = 43691;
+  constexpr int64_t mostCached = (1 << 20) / (3 * sizeof *dst);  // with both sources: 1 MiB
   if (level != SSE3 || length <= mostCached) return multiplyComplex(src1, src2, dst, length);
-  constexpr int64_t most = 512;
-  alignas(64) Complex32f product[most];
-  for (int64_t i = 0; i < length; i += most) {
-    const int64_t count = min(most, length - i);
+  constexpr int64_t piece = 512;
+  alignas(64) Complex32f product[piece];
+  for (int64_t i = 0; i < length; i += piece) {
+    const int64_t count = min(piece, length - i);
     multiplyComplex(src1 + i, src2 + i, product, count);
     copyRun(reinterpret_cast<uint8_t*>(product), reinterpret_cast<uint8_t*>(dst + i), count * int64_t(sizeof *dst),
             true);

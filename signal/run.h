@@ -1,5 +1,6 @@
-// Runs of bytes, copied and filled. A run may be written past the caches (streaming); whoever asks for that ends
-// with a fence().
+// Runs of bytes, copied and filled: vectors, rows of images, and images without gaps between their rows.
+//
+// With `streaming` set, a run is written past the caches. Whoever asks for that calls fence() after the last run.
 #pragma once
 #include "core/cpu.h"
 #include "core/vector.h"
@@ -10,13 +11,15 @@ namespace qim::QIM_CLASS {
 using Bytes = Vector<uint8_t, level >= AVX ? 32 : 16>;
 constexpr int cacheLine = 64;
 
-// Whether a transfer that reads and writes so many bytes bypasses the caches, of which it would leave nothing.
+// Whether a transfer bypasses the caches, because it would evict everything else from them. `bytes` counts those that
+// are read and those that are written.
 inline bool bypassesCaches(int64_t bytes) {
   constexpr int64_t mostCached = 1 << 20;
   return bytes > mostCached && bytes >= assumedCacheSize();
 }
 
-// Copies up to 2 * piece bytes, as two pieces that may overlap.
+// Copies up to 2 * piece bytes: the first and the last `piece` bytes, which may overlap. Of a shorter run,
+// it takes half as many each.
 template <int piece = sizeof(Bytes)>
 inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
   if (count >= piece) {
@@ -29,18 +32,19 @@ inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
   }
 }
 
-// Writes a run of at least one vector. part(i) is the vector that stands i bytes from its start, for any i that leaves
-// it inside the run.
+// Writes a run of at least one vector. part(i) returns the vector for byte i of the run and those that follow; i goes
+// from 0 to the last place where a whole vector fits.
 //
-// Streaming, whole lines of the cache are written past it, and the ends of the run ordinarily. A line that is written
-// both ways waits for memory, and with it every row of an image.
+// With `streaming`, only whole lines of the cache bypass it. The ends of the run, which share their lines with other
+// bytes, are stored ordinarily: a line that is written in both ways waits for memory, and that in every row of an
+// image.
 //
-// The run may overwrite what part reads, if that lies no further back than i: vectors that overlap others are made
-// before and stored after them.
+// The run may overwrite the memory that part() reads, as long as part(i) reads nothing before dst + i. Therefore
+// vectors that overlap others are made before these are stored, and stored after them.
 template <class Part>
 QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Part part) {
   using V = decltype(part(int64_t(0)));
-  constexpr int64_t n = sizeof(V), leastStreamed = 384;
+  constexpr int64_t n = sizeof(V), leastStreamed = 384;  // bytes; shorter runs only where they are whole lines
   const bool wholeLines = (uintptr_t(dst) | uintptr_t(count)) % cacheLine == 0;
   if (streaming && (wholeLines || count >= leastStreamed)) {
     const auto storeEnd = [=](int64_t from, int64_t to) {
@@ -58,7 +62,7 @@ QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Par
     storeEnd(end, count);
     return;
   }
-  // Four vectors at a time: the first, those on boundaries, and the last four wherever they lie.
+  // The first vector, then four at a time from the next multiple of a vector's size on, then the last four of the run.
   const int64_t last = count - n;
   const auto fromEnd = [=](int k) { return max(last - k * n, int64_t(0)); };
   const V first = part(0), ends[4] = {part(fromEnd(0)), part(fromEnd(1)), part(fromEnd(2)), part(fromEnd(3))};
@@ -70,15 +74,15 @@ QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Par
   for (int k = 0; k < 4; k++) store(dst + fromEnd(k), ends[k]);
 }
 
-// How far ahead of its use the source of a streamed run is best fetched, where rows of that many bytes lie a step
-// apart. The processor doesn't do so early enough by itself, least of all where a row ends. A long row would have left
-// the first caches again before it is used.
+// How many bytes ahead of its use the source of a streamed run is best fetched: in short rows some rows ahead, in long
+// ones 4096 bytes. By itself the processor fetches too late, most of all where a row ends; and a long row that was
+// fetched as a whole would have left the first caches again before it is used.
 inline ptrdiff_t fetchDistance(int64_t rowBytes, ptrdiff_t step, int64_t height) {
   constexpr int64_t early = 4096, longRow = 32 << 10;
   return height == 1 || rowBytes > longRow ? early : (early / rowBytes + 1) * step;
 }
 
-// Streaming, it fetches the source so many bytes ahead.
+// A streamed run fetches its source `ahead` bytes before it is read.
 inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
   if (count < int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
   writeRun(dst, count, streaming, [=](int64_t i) {
@@ -97,12 +101,12 @@ struct Pattern {
     for (size_t i = 0; i < period; i += sizeof pixel) memcpy(bytes + i, &pixel, sizeof pixel);
     memcpy(bytes + period, bytes, sizeof(Bytes));
   }
-  // The vector that stands so many bytes from the start of a run.
+  // The vector that stands `offset` bytes from the start of a run.
   Bytes at(int64_t offset) const { return load<Bytes>(bytes + uint64_t(offset) % period); }
 };
 
-// Whether a fill bypasses the caches. Ordinary stores that follow each other without a gap keep up with the memory for
-// longer.
+// Whether a fill bypasses the caches. Without gaps between its rows it does so only from twice the size on: until then,
+// ordinary stores are as fast as the memory.
 inline bool fillStreams(int64_t bytes, bool gaps) { return bypassesCaches(gaps ? bytes : bytes / 2); }
 
 // Fills a run of count bytes with whole pixels.
@@ -111,13 +115,13 @@ inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, 
   constexpr int64_t n = sizeof(Bytes), block = Pattern<Pixel>::period == n ? 4 : 3;
   if (count < n) return copyShort(pattern.bytes, run, count);
   if (streaming) return writeRun(run, count, true, [&](int64_t i) { return pattern.at(i); });
-  // From there on the C library has the processor fill whole lines without reading them first. It does so for bytes.
+  // From a megabyte on, memset() has the processor fill whole lines without reading them first. It repeats bytes only.
   constexpr int64_t longRun = 1 << 20;
   if (sizeof(Pixel) == 1 && count >= longRun) {
     memset(run, pattern.bytes[0], size_t(count));
     return;
   }
-  // As writeRun does it, but with the vectors in between made once.
+  // The order of writeRun(), but with the vectors between the ends made only once.
   const int64_t boundary = n - int64_t(uintptr_t(run) % n), last = count - n;
   Bytes part[block];
   for (int64_t k = 0; k < block; k++) part[k] = pattern.at(boundary + k * n);
@@ -130,13 +134,13 @@ inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, 
   }
 }
 
-// Asks for a row that is needed soon.
+// Has the processor fetch a row that is needed soon. Nothing is read: the row needn't exist.
 QIM_INLINE inline void prefetchRow(const void* row, int64_t bytes) {
   for (int64_t i = 0; i < bytes; i += cacheLine) __builtin_prefetch(static_cast<const char*>(row) + i);
 }
 
-// The same for a row of which the processor itself fetches the rest once it is begun, unless it is short: with gaps
-// between such rows it never gets ahead.
+// The same, for rows of up to 4096 bytes. Of a longer row the processor fetches the rest by itself once its start is
+// read; with short rows and gaps between them it never gets ahead.
 QIM_INLINE inline void prefetchShortRow(const void* row, int64_t bytes) {
   if (bytes <= 4096) prefetchRow(row, bytes);
 }

@@ -5,9 +5,9 @@
 
 namespace qim::QIM_CLASS {
 
-// The terms from start to end, added up lane by lane. term(at) gives as many as V has lanes: at(p) are the elements
-// that stand there in the vector p, widened to those of V. at(p, next) also fetches those of the vector that comes
-// next.
+// Adds up the terms from start to end, lane by lane. term(at) is a vector of terms, where at(p) stands for p[i] in any
+// vector p, converted to V's elements. at(p, next) is the same, and asks for next[i], so that it is in the cache when
+// the sum of next, the row below, begins.
 template <class V, class Term>
 QIM_INLINE inline V sumLanes(int64_t start, int64_t end, Term term) {
   constexpr int64_t n = lanes<V>;
@@ -28,7 +28,7 @@ QIM_INLINE inline V sumLanes(int64_t start, int64_t end, Term term) {
                         QIM_INLINE { return loadFirstAs<V, std::decay_t<decltype(*p)>>(p + i, end - i); });
 }
 
-// The sum of the even lanes and that of the odd ones: of real and of imaginary parts, where the numbers are complex.
+// The sum of the even lanes as `re`, and that of the odd ones as `im`: so it serves real and complex numbers.
 template <class V>
 inline Complex64f sumAcross(V v) {
   Complex64f sum = {0, 0};
@@ -40,7 +40,7 @@ inline Complex64f sumAcross(V v) {
 }
 inline double total(Complex64f sum) { return sum.re + sum.im; }
 
-// Fast: in single precision, but for the sums of blocks. Accurate: in double precision throughout.
+// The fast sum adds up blocks in single precision, and their sums in double. The accurate one is in double throughout.
 template <class Term>
 QIM_INLINE inline Complex64f sumFast(int64_t count, Term term) {
   constexpr int64_t block = level >= AVX ? 8192 : 32768;
@@ -76,7 +76,7 @@ inline Complex64f sum_64fc(const Complex64f* src, int64_t length) {
   return sumAccurate(2 * length, [=](auto at) { return at(partsOf(src)); });
 }
 
-// Integers: exact.
+// Sums of integers are exact.
 inline Complex64f sum_16sc(const Complex16s* src, int64_t length) {
   int64_t re = 0, im = 0;
   for (int64_t i = 0; i < length; i++) {
@@ -93,7 +93,9 @@ inline double sum_16s(const int16_t* src, int64_t length) {
 }
 
 // A sum times 2^-scaleFactor, rounded and clamped.
-inline int32_t scaleRound_64f32s(double sum, int32_t scaleFactor) { return Scaling<int32_t, double>(scaleFactor)(sum); }
+inline int32_t scaleRound_64f32s(double sum, int32_t scaleFactor) {
+  return Scaling<int32_t, double>(0)(__builtin_ldexp(sum, -max(scaleFactor, -INT32_MAX)));
+}
 inline Complex<int32_t> scaleRound_64fc32sc(Complex64f sum, int32_t scaleFactor) {
   return {scaleRound_64f32s(sum.re, scaleFactor), scaleRound_64f32s(sum.im, scaleFactor)};
 }

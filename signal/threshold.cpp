@@ -2,7 +2,8 @@
 
 namespace qim::QIM_CLASS {
 
-// From AVX on, NaNs and zeros that equal the level stay as they are; before, they become the level.
+// From AVX on, NaNs stay, and so does a zero whose sign alone differs from the limit's. In older classes they become
+// the limit.
 static void clampInPlace(float* x, int64_t length, float limit, bool greater) {
   if (level < AVX) return threshold(x, x, length, limit, greater);
   if (greater) forEach(x, x, length, [=](F32 v) { return min(broadcast<F32>(limit), v); });

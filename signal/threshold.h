@@ -1,21 +1,27 @@
-// Thresholds: elements beyond a level, raised or lowered to it or replaced. The source may be the destination.
+// Thresholds: elements beyond a limit are moved to it, or replaced by a value. The source may be the destination.
 #pragma once
 #include "signal/complex.h"
 #include "signal/each.h"
 
 namespace qim::QIM_CLASS {
 
-// Elements above the level are lowered to it (greater), or those below it raised. A NaN becomes the level.
+// Lowers the elements above the limit to it (greater), or raises those below it. A NaN becomes the limit.
 template <class T>
 inline void threshold(const T* src, T* dst, int64_t length, T limit, bool greater) {
   if (greater) forEach(src, dst, length, [=](auto x) { return min(x, broadcast<decltype(x)>(limit)); });
   else forEach(src, dst, length, [=](auto x) { return max(x, broadcast<decltype(x)>(limit)); });
 }
 
-// The same for magnitudes, of which the level is one: signs stay. -0 and negative NaNs are negative.
+// The lower limit that belongs to an upper one. That of +0 is +0. The least integer has no negative, and stays.
+template <class T>
+inline T negative(T limit) {
+  return std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+}
+
+// The same as a threshold for magnitudes: elements keep their signs. -0 and NaNs have one, too.
 template <class T>
 inline void thresholdGreaterAbs(const T* src, T* dst, int64_t length, T limit) {
-  const T lower = std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+  const T lower = negative(limit);
   forEach(src, dst, length, [=](auto x) {
     using V = decltype(x);
     return max(min(x, broadcast<V>(limit)), broadcast<V>(lower));
@@ -23,14 +29,14 @@ inline void thresholdGreaterAbs(const T* src, T* dst, int64_t length, T limit) {
 }
 template <class T>
 inline void thresholdLessAbs(const T* src, T* dst, int64_t length, T limit) {
-  const T lower = std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
+  const T lower = negative(limit);
   forEach(src, dst, length, [=](auto x) {
     using V = decltype(x);
     return (Bits<V>)x < 0 ? min(x, broadcast<V>(lower)) : max(x, broadcast<V>(limit));
   });
 }
 
-// Elements beyond the level are replaced by the value.
+// Replaces the elements beyond the limit by the value.
 template <class T>
 inline void thresholdLessValue(const T* src, T* dst, int64_t length, T limit, T value) {
   forEach(src, dst, length, [=](auto x) {
@@ -55,7 +61,7 @@ inline void thresholdLessGreaterValues(const T* src, T* dst, int64_t length, T l
   });
 }
 
-// Complex numbers, by their magnitude. rule(z, square) gets the square of that, too.
+// Complex numbers are compared by their magnitude: rule(z, square) also gets its square.
 template <class T, class Rule>
 QIM_INLINE inline void forEach(const Complex<T>* src, Complex<T>* dst, int64_t length, Rule rule) {
   for (int64_t i = 0; i < length; i++) {
@@ -64,18 +70,22 @@ QIM_INLINE inline void forEach(const Complex<T>* src, Complex<T>* dst, int64_t l
   }
 }
 
-// Parts of integers are rounded away from the numbers that are still beyond the level, unless they are all but whole.
+// Multiplies the real or the imaginary part of a number that moves to the limit. Integers are rounded towards zero
+// where the magnitude is lowered (greater), and away from it where it is raised: else it could still lie beyond the
+// limit. A product that should be a whole number may be off by 32768 * 2.5 * 2^-53, which is 0.9e-11: the constants are
+// larger than that, so that it is rounded to this number.
 inline int16_t scalePart(int16_t part, double factor, bool greater) {
   const double size = (part < 0 ? -part : part) * factor + (greater ? 1.25e-11 : 1 - 4.18e-11);
   const int16_t whole = int16_t(min(size, 32767.));
-  return part < 0 ? int16_t(-whole) : part > 0 ? whole : int16_t(0);
+  return part < 0 ? int16_t(-whole) : whole;
 }
 template <class T>
 inline T scalePart(T part, double factor, bool) {
   return T(part * factor);
 }
 
-// Magnitudes beyond the level become the level; the phase stays. Zero has none, and becomes the level itself.
+// Numbers whose magnitude is beyond the limit get it as their magnitude, and keep their phase. 0 has none, and becomes
+// the limit itself.
 template <class T>
 inline void threshold(const Complex<T>* src, Complex<T>* dst, int64_t length, T limit, bool greater) {
   const double limitSquare = double(limit) * limit;

@@ -13,6 +13,9 @@
 
 #include "core/class.h"
 
+// How many of the library's next requests for memory are granted before one is refused; -1 where none will be.
+extern int mallocsUntilRefusal;
+
 // How traces and failures name a size.
 inline std::ostream& operator<<(std::ostream& out, ImageSize size) { return out << size.width << " x " << size.height; }
 
@@ -147,6 +150,19 @@ void forEachImage(const std::vector<int>& widths, const std::vector<int>& height
         test(size, layout);
         if (testing::Test::HasFailure()) return;  // one image tells enough
       }
+}
+
+// Calls run() with each of its requests for memory refused in turn, at last with none, and expects the status of that.
+template <class Run>
+void refuseMemory(Run run) {
+  for (int granted = 0;; granted++) {
+    mallocsUntilRefusal = granted;
+    const StatusCode status = run();
+    const bool refused = mallocsUntilRefusal < 0;
+    mallocsUntilRefusal = -1;
+    EXPECT_EQ(status, refused ? qimStsMemAllocErr : qimStsNoErr) << "after " << granted << " requests";
+    if (!refused) return;
+  }
 }
 
 }  // namespace qim::QIM_CLASS

@@ -16,6 +16,15 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
+// The library's calls of malloc come here: the linker puts __wrap_malloc in its place.
+int mallocsUntilRefusal = -1;
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) {
+  const bool refused = mallocsUntilRefusal == 0;
+  if (mallocsUntilRefusal >= 0) mallocsUntilRefusal--;
+  return refused ? nullptr : __real_malloc(size);
+}
+
 // Says where a test was when it touched memory that it may not touch, then leaves the signal to whoever had it before.
 static struct sigaction before;
 static void reportStrayAccess(int signal, siginfo_t* info, void*) {

@@ -166,37 +166,24 @@ QIM_INLINE inline Vector<float, lanes<V>> toFloats(V v) {
   else return _mm_cvtepi32_ps((__m128i)v);
 }
 
-// The first samples of 16 bytes, as many as V has lanes, widened to V's elements: integers or floats.
+// As many of the 16 bytes as V has lanes, widened to its elements: integers or floats. The samples are always bytes.
 template <class V, class Sample>
 QIM_INLINE inline V widen(U8x16 samples) {
-  using T = Element<V>;
-  constexpr bool isSigned = std::is_signed_v<Sample>;
+  static_assert(std::is_same_v<Sample, uint8_t>);
+  constexpr bool toShorts = sizeof(Element<V>) == 2;
   const __m128i v = (__m128i)samples;
-  if constexpr (std::is_same_v<T, float>) {
+  if constexpr (std::is_same_v<Element<V>, float>) {
     using Integers = Vector<int32_t, lanes<V>>;
     if constexpr (sizeof(V) == 32 && level < AVX2)
-      return toFloats(
-          (Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4 * sizeof(Sample)>(samples))));
+      return toFloats((Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4>(samples))));
     else return toFloats(widen<Integers, Sample>(samples));
   } else if constexpr (sizeof(V) == 32) {
-    if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm256_cvtepi8_epi16(v) : _mm256_cvtepu8_epi16(v));
-    else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm256_cvtepi8_epi32(v) : _mm256_cvtepu8_epi32(v));
-    else return (V)(isSigned ? _mm256_cvtepi16_epi32(v) : _mm256_cvtepu16_epi32(v));
+    return (V)(toShorts ? _mm256_cvtepu8_epi16(v) : _mm256_cvtepu8_epi32(v));
   } else if constexpr (level >= SSE41) {
-    if constexpr (sizeof(T) == 2) return (V)(isSigned ? _mm_cvtepi8_epi16(v) : _mm_cvtepu8_epi16(v));
-    else if constexpr (sizeof(Sample) == 1) return (V)(isSigned ? _mm_cvtepi8_epi32(v) : _mm_cvtepu8_epi32(v));
-    else return (V)(isSigned ? _mm_cvtepi16_epi32(v) : _mm_cvtepu16_epi32(v));
-  } else {  // zeros above unsigned samples, but below signed ones: shifted down from the top, these keep their signs
-    const __m128i zero = _mm_setzero_si128();
-    __m128i wide = isSigned ? zero : v, high = isSigned ? v : zero;
-    if constexpr (sizeof(Sample) == 1) wide = _mm_unpacklo_epi8(wide, high);
-    else wide = _mm_unpacklo_epi16(wide, high);
-    if constexpr (sizeof(T) == 4 * sizeof(Sample))
-      wide = isSigned ? _mm_unpacklo_epi16(zero, wide) : _mm_unpacklo_epi16(wide, zero);
-    constexpr int shift = 8 * (sizeof(T) - sizeof(Sample));
-    if constexpr (!isSigned) return (V)wide;
-    else if constexpr (sizeof(T) == 2) return (V)_mm_srai_epi16(wide, shift);
-    else return (V)_mm_srai_epi32(wide, shift);
+    return (V)(toShorts ? _mm_cvtepu8_epi16(v) : _mm_cvtepu8_epi32(v));
+  } else {
+    const __m128i zero = _mm_setzero_si128(), shorts = _mm_unpacklo_epi8(v, zero);
+    return (V)(toShorts ? shorts : _mm_unpacklo_epi16(shorts, zero));
   }
 }
 

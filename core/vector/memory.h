@@ -117,7 +117,7 @@ QIM_INLINE inline void storeFirst(void* to, V v, int64_t count) {
   if (count & 1) *bytes = uint8_t(few);
 }
 
-// As many samples as V has lanes, widened to its elements: bytes and shorts to integers and floats, floats to doubles.
+// As many samples as V has lanes, widened to its elements: bytes to integers and floats, floats to doubles.
 template <class V, class Sample>
 QIM_INLINE inline V loadAs(const void* from) {
   constexpr int bytes = lanes<V> * sizeof(Sample);

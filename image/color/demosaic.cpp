@@ -3,12 +3,12 @@
 
 namespace qim::QIM_CLASS {
 
-// The image of a sensor. In each cell of 2 x 2 pixels, green has one diagonal, red and blue share the other. Beyond its
-// edges the image is its own reflection, in which the pixels of the edge don't come again.
+// The image of a sensor. In each cell of 2 x 2 pixels, those on one diagonal are green, the other two red and blue.
+// Beyond its edges, the image is reflected about the outermost pixels: column -1 is column 1.
 struct Mosaic {
   const uint8_t* pixels;
   int64_t step, width, height;
-  CfaGridOrder grid;  // the lower bit: row 0 has red; the upper: pixel (0, 0) is green
+  CfaGridOrder grid;  // bit 0: row 0 has red pixels, not blue ones; bit 1: pixel (0, 0) is green
 
   static int64_t reflect(int64_t i, int64_t count) { return i < 0 ? -i : i < count ? i : 2 * (count - 1) - i; }
   static bool nearEdge(int64_t i, int64_t count) { return i < 2 || i >= count - 2; }
@@ -18,7 +18,7 @@ struct Mosaic {
   bool isGreen(int64_t x, int64_t y) const { return (grid >> 1 ^ x ^ y) & 1; }
 };
 
-// Means, halves rounded up. That of four vectors is the mean of two means, but one less where both steps rounded up.
+// Means, halves rounded up. Of four vectors, the mean of two means is one too large where both steps have rounded up.
 static int average(int a, int b) { return (a + b + 1) >> 1; }
 static int average(int a, int b, int c, int d) { return (a + b + c + d + 2) >> 2; }
 QIM_INLINE static inline U16 average(U16 a, U16 b, U16 c, U16 d) {
@@ -26,9 +26,9 @@ QIM_INLINE static inline U16 average(U16 a, U16 b, U16 c, U16 d) {
   return average(ab, cd) - ((ab ^ cd) & ((a ^ b) | (c ^ d)) & 1);
 }
 
-// Red, green and blue of one pixel, or of several side by side, where isGreen says which of them are green. at(x, y)
-// gives what lies so many columns to the right and rows down. Green is taken from the direction in which the image
-// changes less; near its edges, from all sides.
+// Makes red, green and blue of one pixel, or of several side by side. isGreen says which of them are green, and hasRed
+// that the others in this row are red, not blue. at(x, y) is the sample x columns to the right and y rows below. Green
+// is taken from the direction in which the image changes less; near its edges, from all four sides.
 template <bool hasRed, bool nearEdge, class V, class Which, class At>
 QIM_INLINE static inline void interpolate(Which isGreen, At at, V (&rgb)[3]) {
   const auto change = [](V a, V b) QIM_INLINE { return max(a, b) - min(a, b); };
@@ -45,7 +45,8 @@ QIM_INLINE static inline void interpolate(Which isGreen, At at, V (&rgb)[3]) {
   rgb[hasRed ? 2 : 0] = isGreen ? down : diagonal;
 }
 
-// A single pixel. `row` points to its row among those around it.
+// A single pixel. row[0] is its row, row[-2] to row[2] are those around it. It is interpolated as if its row had red;
+// where that has blue, red and blue change places.
 static void demosaicPixel(const Mosaic& image, const uint8_t* const* row, int64_t x, int64_t y, uint8_t* dst) {
   const auto at = [&](int dx, int dy) {
     return int(load<uint16_t>(row[dy] + 2 * Mosaic::reflect(x + dx, image.width)));
@@ -60,10 +61,10 @@ static void demosaicPixel(const Mosaic& image, const uint8_t* const* row, int64_
   store(dst + 4, uint16_t(rgb[hasRed ? 2 : 0]));
 }
 
-// Columns x to end of one row, or of two, which share most of what they are made of.
+// Columns x to end - 1 of row y, or of rows y and y + 1: two rows at once read most samples only once.
 template <int count, bool hasRed, bool nearEdge>
 static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end, uint8_t* dst, int64_t dstStep) {
-  constexpr int n = lanes<U16>, reach = nearEdge ? 1 : 2;
+  constexpr int n = lanes<U16>, reach = nearEdge ? 1 : 2;  // reach: columns that are read on either side of a pixel
   dst -= 6 * x;
   const uint8_t* rows[count + 4];
   for (int i = 0; i < count + 4; i++) rows[i] = image.row(y + i - 2);
@@ -78,7 +79,7 @@ static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end,
     });
     for (int r = 0; r < count; r++) {
       uint8_t* const to = dst + r * dstStep + 6 * x;
-      uint8_t* const later = to + count * dstStep;  // where the next rows go
+      uint8_t* const later = to + count * dstStep;  // the next rows' place, to be in the cache by then
       __builtin_prefetch(later);
       __builtin_prefetch(later + 48);
       toPixels(rgb[r]);
@@ -89,8 +90,10 @@ static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end,
   for (; x < end && x < reach; x++) onePixelWide(x);
   const int64_t inside = min(end, image.width - reach);
   if (inside - x >= n) {
-    const U16 evens = (U16)broadcast<S32>(0xFFFF), isGreen = image.isGreen(x, y) ? evens : ~evens;
+    const U16 evens = (U16)broadcast<S32>(0xFFFF);  // all bits of the even lanes
+    const U16 isGreen = image.isGreen(x, y) ? evens : ~evens;
     for (; x + n <= inside; x += n) oneVectorWide(x, isGreen);
+    // The last vector overlaps the one before. An odd number of columns away from x, the other lanes are green.
     if (x < inside) oneVectorWide(inside - n, (inside - x) % 2 ? ~isGreen : isGreen);
     x = inside;
   }

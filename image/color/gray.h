@@ -4,7 +4,7 @@
 
 namespace qim::QIM_CLASS {
 
-// What red, green and blue weigh in a gray level, where 32768 is 1.
+// The weights of red, green and blue in a gray level, times 32768.
 struct GrayWeights {
   uint16_t red, green, blue;
 };
@@ -20,7 +20,7 @@ inline uint8_t grayLevel(const uint8_t* rgb, GrayWeights w) {
   return uint8_t(min((w.red * rgb[0] + w.green * rgb[1] + w.blue * rgb[2] + (1u << 14)) >> 15, 255u));
 }
 
-// The same in 16 bits: products are cut, which makes some levels one less.
+// The same within 16 bits: the lowest 8 bits of each product are cut off, which makes some levels one less.
 inline uint8_t grayLevelFast(const uint8_t* rgb, GrayWeights w) {
   const int sum = (w.red * rgb[0] >> 8) + (w.green * rgb[1] >> 8) + (w.blue * rgb[2] >> 8);
   return uint8_t(min((sum + 64) >> 7, 255));
@@ -36,15 +36,15 @@ inline U8 grayLevelsFast(const uint8_t* pixels, GrayWeights w) {
   return (U8)(evens >> 7 | (odds << 1 & 0xFF00));
 }
 
-// Converts a row of pixels of three or four bytes, the fourth of which doesn't count; also in place.
+// Converts a row of pixels of three bytes, or of four, where the last is left out. dst may be src.
 template <int channels>
 inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights w) {
-  // A few pixels at the end are rounded to nearest, all others follow the fast rule.
+  // Whole units of pixels follow the fast rule. The few that are left at the end of the row are rounded to nearest.
   constexpr int n = lanes<U8>, unit = channels == 4 ? 8 : level >= AVX2 ? 16 : 4;
   const int64_t fast = width & -unit;
   int64_t x = 0;
-  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // beyond, a sum passes 15 bits
-    const U8 last = grayLevelsFast(src + 3 * (fast - n), w);
+  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // else white passes 255
+    const U8 last = grayLevelsFast(src + 3 * (fast - n), w);  // before its pixels are overwritten, where dst is src
     for (; x < fast - n; x += n) store(dst + x, grayLevelsFast(src + 3 * x, w));
     store(dst + fast - n, last);
     x = fast;

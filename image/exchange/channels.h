@@ -1,30 +1,32 @@
-// Rows of pixels, at least one in each, of which some channels are copied or some pixels.
+// Copies of some channels of each pixel, or of the pixels that a mask selects. Rows have at least one pixel.
 #pragma once
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
-// Copies the first channels of each pixel. The destination's others are neither read nor written, so that another
-// thread may fill them at the same time.
+// Copies the first `channels` samples of each pixel. The destination's other samples are neither read nor written, so
+// that another thread may fill them at the same time.
 template <class T, int channels, int srcChannels, int dstChannels>
 inline void copyChannels(const void* src, void* dst, int64_t width) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
   constexpr int64_t srcBytes = srcChannels * sizeof(T), dstBytes = dstChannels * sizeof(T);
-  // A fourth channel may come along where the next pixel will lie over it: one move in place of two.
+  // From four channels to three, all four are copied: one move in place of two. The next pixel overwrites the fourth,
+  // so that only the last pixel needs care.
   constexpr int moved = srcChannels == 4 && dstChannels == 3 ? 4 : channels;
 #pragma GCC unroll 4  // a jump takes as long as a pixel
   for (int64_t x = 0; x < width - 1; x++) memcpy(to + x * dstBytes, from + x * srcBytes, moved * sizeof(T));
   memcpy(to + (width - 1) * dstBytes, from + (width - 1) * srcBytes, channels * sizeof(T));
 }
 
-// One channel of four, to which a pointer leads, from and to a plane of its own.
+// One channel of four, from and to an image of that channel alone. The pointer to the four-channel pixels leads to the
+// channel's first sample.
 template <class T>
 constexpr auto insertChannel = copyChannels<T, 1, 1, 4>;
 template <class T>
 constexpr auto extractChannel = copyChannels<T, 1, 4, 1>;
 
-// The colours, without the alpha behind them.
+// The three colours, without the alpha that follows them.
 template <class T>
 constexpr auto copyRowAC4 = copyChannels<T, 3, 4, 4>;
 
@@ -44,8 +46,8 @@ constexpr auto copyRowsC3ToAC4 = copyColors<T, 3, 4>;
 template <class T>
 constexpr auto copyRowsAC4ToC3 = copyColors<T, 4, 3>;
 
-// Copies the pixels whose byte in the mask isn't zero and touches no others. The source's pixels lie srcPitch bytes
-// apart, or it is 0 and src holds one value for all, sixteen times.
+// Copies the pixels whose byte in the mask isn't zero, and touches no others. srcPitch is the distance between the
+// source's pixels in bytes. With 0, every selected pixel gets the same value, and src holds that sixteen times.
 template <int pixelBytes, bool streaming>
 inline void copySelected(const uint8_t* src, int64_t srcPitch, uint8_t* dst, int64_t width, const uint8_t* mask) {
   constexpr int group = 16;
@@ -70,8 +72,8 @@ inline void copySelected(const uint8_t* src, int64_t srcPitch, uint8_t* dst, int
   if (streaming) fence();
 }
 
-// Masked rows bypass the caches, but for those of the smallest pixels. They do so by groups: whole lines, as writeRun()
-// has them, may hold pixels that aren't selected.
+// Masked rows bypass the caches, except those of 8-bit samples and, when copied, of single 16-bit ones. They do so by
+// groups of sixteen pixels, not by whole lines as in writeRun(): a line may hold pixels that aren't selected.
 template <class T, int channels>
 inline void copyRowMasked(const void* src, void* dst, int64_t width, const uint8_t* mask) {
   constexpr int pixelBytes = channels * sizeof(T);

@@ -6,8 +6,8 @@ namespace qim::QIM_CLASS {
 
 constexpr int64_t pixelBytes = 12;
 
-// These exchange two runs of pixels. The next ones, which the processor doesn't fetch by itself, lie nextA and nextB
-// bytes away.
+// Exchanges two runs of pixels, and fetches those that are exchanged next: nextA and nextB bytes from these, where the
+// processor doesn't look by itself.
 static void exchange(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptrdiff_t nextB) {
   int64_t bytes = count * pixelBytes;
   for (; bytes >= cacheLine; bytes -= cacheLine, a += cacheLine, b += cacheLine) {
@@ -26,7 +26,7 @@ static void exchange(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptr
   }
 }
 
-// The first pixel of one with the last of the other.
+// The same, with both runs reversed: the first pixel of a changes places with the last of b.
 static void exchangeReversed(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptrdiff_t nextB) {
   using Group = PixelGroup<pixelBytes>;
   b += count * pixelBytes;

@@ -18,7 +18,8 @@ struct PixelGroup {
     if constexpr (parts == 1) {
       return {{reverse(load<V>(src))}};
     } else {
-      // Turns 0001 1122 2333 into 3332 2211 1000, in steps that take two lanes from either side: every class has them.
+      // With a digit for each lane, the number of its pixel: turns 0001 1122 2333 into 3332 2211 1000. Each step takes
+      // two lanes from one vector and two from another, which every class does in one instruction.
       const V a = load<V>(src), b = load<V>(src + 16), c = load<V>(src + 32);
       const V c3b2 = __builtin_shufflevector(c, b, 3, 3, 6, 6), b3c0 = __builtin_shufflevector(b, c, 3, 3, 4, 4);
       const V a3b0 = __builtin_shufflevector(a, b, 3, 3, 4, 4), b1a0 = __builtin_shufflevector(b, a, 1, 1, 4, 4);
@@ -31,7 +32,7 @@ struct PixelGroup {
   }
 };
 
-// Writes a row's pixels in reverse order to another place, and fetches the source so many bytes ahead.
+// Writes a row's pixels in reverse order to another place, and fetches the source `ahead` bytes before it is read.
 template <int pixelBytes>
 inline void reverseRow(const void* src, void* dst, int64_t width, ptrdiff_t ahead = 0) {
   using Group = PixelGroup<pixelBytes>;
@@ -47,8 +48,8 @@ inline void reverseRow(const void* src, void* dst, int64_t width, ptrdiff_t ahea
   });
 }
 
-// Reverses every row of a region. With the destination on its head (the last row first, the step negated), it is
-// turned by 180 degrees.
+// Reverses every row of a region. Into a destination that is upside down (the pointer to its last row, the step
+// negated) this is a turn by 180 degrees.
 template <int pixelBytes>
 inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                         int64_t height) {
@@ -58,13 +59,13 @@ inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t
     for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width);
     return;
   }
-  // Past the caches go whole lines, by way of a buffer that stays within them.
-  constexpr int64_t most = 3072 / pixelBytes;
-  alignas(cacheLine) uint8_t reversed[most * pixelBytes];
+  // Only whole lines may bypass the caches. So pieces of rows are reversed into a buffer, and copied from there.
+  constexpr int64_t pieceLength = 3072 / pixelBytes;
+  alignas(cacheLine) uint8_t reversed[pieceLength * pixelBytes];
   const ptrdiff_t ahead = fetchDistance(width * pixelBytes, srcStep, height);
   for (int64_t y = 0; y < height; y++)
-    for (int64_t x = 0; x < width; x += most) {
-      const int64_t count = min(most, width - x);
+    for (int64_t x = 0; x < width; x += pieceLength) {
+      const int64_t count = min(pieceLength, width - x);
       reverseRow<pixelBytes>(from + y * srcStep + x * pixelBytes, reversed, count, ahead);
       copyRun(reversed, to + y * dstStep + (width - x - count) * pixelBytes, count * pixelBytes, true);
     }

@@ -5,7 +5,7 @@
 
 namespace qim::QIM_CLASS {
 
-// Samples at any address. Signed ones are moved up by half their range, and are unsigned from there on.
+// Loads samples as unsigned ones: signed samples are moved up by half their range.
 template <class Sample>
 inline auto loadUnsigned(const uint8_t* src) {
   using T = std::make_unsigned_t<Sample>;
@@ -14,10 +14,10 @@ inline auto loadUnsigned(const uint8_t* src) {
   return load<V>(src) ^ (broadcast<V>(lift));
 }
 
-// The conversions, each of as many samples as a vector holds. Adjacent bytes lie 257 or, for samples of 32 bits,
-// 0x1010101 apart. To divide by that is nearly to take a 256th part away and keep the upper byte.
+// The conversions, each of one vector of samples. A sample of 16 bits is divided by 257 = 65535 / 255, one of 32 bits
+// by 0x1010101. That is nearly the same as to take a 256th part of the sample away and keep its upper byte.
 //
-// Fast: 128 of the 65,536 samples of 16 bits, which lie just below the middle between two bytes, are rounded up.
+// Fast: of the 65,536 samples of 16 bits, 128 that lie just below the middle between two bytes are rounded up.
 template <class SampleType>
 struct ScaleFast {
   using Sample = SampleType;
@@ -53,7 +53,7 @@ struct ScaleRange32f {
   }
 };
 
-// A block: as many samples as give a vector of bytes.
+// A vector of bytes, from as many samples.
 template <class Scale>
 inline U8 scaleBlock(const uint8_t* src, const Scale& scale) {
   const auto part = [&](int i) { return scale(src + i * integerBytes); };
@@ -61,8 +61,8 @@ inline U8 scaleBlock(const uint8_t* src, const Scale& scale) {
   else return clampToU8((S32)part(0), (S32)part(1), (S32)part(2), (S32)part(3));
 }
 
-// Scales a run of samples, also in place. Streaming, it bypasses the caches, fetches the source so many bytes ahead,
-// and the caller ends with a fence().
+// Scales a run of samples, also in place. A streamed run fetches its source `ahead` bytes before it is read, and the
+// caller ends with a fence().
 template <class Scale>
 inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming,
                      ptrdiff_t ahead = 0) {
@@ -84,10 +84,10 @@ inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scal
 // Scales pixels of four samples, and leaves the destination's alpha untouched: another thread may be filling it.
 template <class Scale>
 inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t width, const Scale& scale) {
-  constexpr int64_t most = 128;
-  uint8_t scaled[4 * most];
-  for (int64_t x = 0; x < width; x += most) {
-    const int64_t count = min(most, width - x);
+  constexpr int64_t pieceLength = 128;
+  uint8_t scaled[4 * pieceLength];
+  for (int64_t x = 0; x < width; x += pieceLength) {
+    const int64_t count = min(pieceLength, width - x);
     scaleRow(src + 4 * x * int64_t(sizeof(typename Scale::Sample)), scaled, 4 * count, scale, false);
     copyChannels<uint8_t, 3, 4, 4>(scaled, dst + 4 * x, count);
   }

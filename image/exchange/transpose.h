@@ -4,17 +4,23 @@
 
 namespace qim::QIM_CLASS {
 
-// In each 16 bytes, swaps the odd groups of a with the even ones of b.
 template <int bytes>
-constexpr int onesInEvenGroups(int k) {
-  return k % 16 / bytes % 2 ? k : k + lanes<U8>;
+constexpr int oddGroupsFromSecond(int k) {
+  return k % 16 / bytes % 2 ? k + lanes<U8> : k;
 }
+// Transposes squares of 2 x 2 groups of `bytes` bytes, which a and b hold one above the other: in each 16 bytes, the
+// odd groups of a change places with the even ones of b.
 template <int bytes>
 inline void swapGroups(U8& a, U8& b) {
-  const U8 even = shuffle<onesInEvenGroups<bytes>>(U8{}, ~U8{});
-  const U8 difference = (shiftDown<bytes>(a) ^ b) & even;
-  a ^= shiftUp<bytes>(difference);
-  b ^= difference;
+  const U8 fromA = shiftDown<bytes>(a), fromB = shiftUp<bytes>(b);
+  if constexpr (level >= SSE41) {
+    a = shuffle<oddGroupsFromSecond<bytes>>(a, fromB);
+    b = shuffle<oddGroupsFromSecond<bytes>>(fromA, b);
+  } else {  // which have no instruction for such a choice
+    const U8 even = shuffle<oddGroupsFromSecond<bytes>>(~U8{}, U8{}), difference = (fromA ^ b) & even;
+    a ^= shiftUp<bytes>(difference);
+    b ^= difference;
+  }
 }
 
 // Transposes a square of pixels, a row in each vector; in vectors of 32 bytes two squares, side by side.
@@ -27,23 +33,24 @@ inline void transposePixels(V (&row)[n]) {
     swapGroups<3>(row[2], row[3]);
   } else if constexpr (pixelBytes == 6) {
     swapGroups<6>(row[0], row[1]);
-  } else if constexpr (pixelBytes != 12) {  // of those, one is a square
+  } else if constexpr (pixelBytes != 12) {  // a single pixel of 12 bytes is a square by itself
     transpose(row);
   }
 }
 
-// What moves a pixel as a whole; those of 3, 6 and 12 bytes are moved by bytes.
+// An integer as large as a pixel. Vectors of pixels of 3, 6 and 12 bytes are vectors of bytes.
 template <int pixelBytes>
 using Lane = std::conditional_t<
     pixelBytes == 2, uint16_t,
     std::conditional_t<pixelBytes == 4, uint32_t, std::conditional_t<pixelBytes == 8, uint64_t, uint8_t>>>;
 
-// Transposes in whole vectors: columns and rows are rounded up, and pixels of 3, 6 and 12 bytes, which don't fill a
-// vector, are loaded and stored with what follows them.
+// The bytes behind a row that transposeVectors() may read and write: pixels of 3, 6 and 12 bytes fill only 12 of the 16
+// bytes that are moved at once.
 template <int pixelBytes>
 constexpr int overhang = pixelBytes % 3 ? 0 : 16;
-constexpr int withoutGaps(int k) { return k + k / 3; }  // 12 bytes of each 16
+constexpr int withoutGaps(int k) { return k + k / 3; }  // three lanes of every four
 
+// Transposes in whole vectors: the numbers of columns and rows are rounded up, so both places need room for that.
 template <int pixelBytes>
 inline void transposeVectors(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t columns,
                              int64_t rows) {
@@ -65,14 +72,15 @@ inline void transposeVectors(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst
     }
 }
 
-// A part of an image in memory of its own, where its rows don't push each other out of the cache, as those of an
-// image do whose step is a multiple of 4096 bytes.
+// A copy of a part of an image. In an image whose step is a multiple of 4096 bytes, rows push each other out of the
+// cache; in a tile they don't.
 template <int pixelBytes, int width, int height>
 struct Tile {
   static constexpr int rowBytes = width * pixelBytes, step = rowBytes + overhang<pixelBytes>;
   alignas(cacheLine) uint8_t pixels[height * step];
 
-  // Fetches the next tile, which lies so many bytes further: the processor doesn't see where.
+  // Copies a part of an image into the tile, and fetches the part that will be read after it, which lies `next` bytes
+  // further: the processor can't guess where.
   void read(const uint8_t* src, ptrdiff_t srcStep, int64_t columns, int64_t rows, ptrdiff_t next) {
     constexpr int cache = width == height ? 3 : 2;  // beside a small square, the next has room in the first cache
     uint8_t* to = pixels;
@@ -83,8 +91,8 @@ struct Tile {
         for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
     }
   }
-  // Streaming, it fetches early the lines of the cache that hold a row's ends and others' bytes: they are stored
-  // ordinarily, and what follows would wait for them.
+  // Copies the tile into an image. With `streaming`, the ends of rows that fill only a part of a line are still stored
+  // ordinarily. These lines are fetched sixteen rows before, else all later stores would wait for them.
   void write(uint8_t* dst, ptrdiff_t dstStep, int64_t columns, int64_t rows, bool streaming) const {
     constexpr int64_t early = 16;
     const int64_t bytes = columns * pixelBytes;
@@ -99,7 +107,7 @@ struct Tile {
   }
 };
 
-// Small squares, of which two lie in the first cache.
+// The side of a tile of which two fit into the first cache, in pixels.
 template <int pixelBytes>
 constexpr int squareSide = pixelBytes == 1    ? 64
                            : pixelBytes == 12 ? 16
@@ -107,8 +115,8 @@ constexpr int squareSide = pixelBytes == 1    ? 64
 template <int pixelBytes>
 using Square = Tile<pixelBytes, squareSide<pixelBytes>, squareSide<pixelBytes>>;
 
-// Writes a square's transpose and nothing else, but that so many pixels after it, in each row of the destination, may
-// be overwritten: they are still to be written.
+// Writes a square's transpose. In each row of the destination, up to `after` pixels behind it may be overwritten, for
+// they are written later.
 template <int pixelBytes>
 inline void writeTransposed(const Square<pixelBytes>& square, uint8_t* dst, ptrdiff_t dstStep, int64_t columns,
                             int64_t rows, int64_t after) {
@@ -120,7 +128,8 @@ inline void writeTransposed(const Square<pixelBytes>& square, uint8_t* dst, ptrd
   transposed.write(dst, dstStep, rows, columns, false);
 }
 
-// Squares are done in bands of so many rows: they lie in no more pages than the processor finds without a search.
+// Squares are done in bands of 512 rows. Each row may lie in a page of its own, and the processor doesn't remember
+// where many more pages are.
 constexpr int64_t bandHeight = 512;
 
 template <int pixelBytes>
@@ -138,8 +147,9 @@ inline void transposeSquares(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst
       }
 }
 
-// Large squares, put together in the second cache: rows of several lines of the cache are read and written at once.
-// Memory is fastest so, and the rows of the destination may lie in each other's way.
+// For large images. Large squares are put together in the second cache, so that each of their rows reads and writes
+// several lines at once. Memory is fastest that way, and rows of the destination that push each other out of the first
+// cache do no harm.
 template <int pixelBytes>
 inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep, int64_t width,
                             int64_t height, bool streaming) {
@@ -148,7 +158,7 @@ inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst,
   constexpr int64_t stripHeight = squareSide<pixelBytes>;
   Tile<pixelBytes, side, stripHeight> strip;
   Tile<pixelBytes, side, side> block;
-  // The first blocks are lower where all others then begin with a line of the cache.
+  // The first blocks are lower, if that lets all others begin at a multiple of a line.
   int64_t firstHeight = side;
   for (int64_t rows = 1; uintptr_t(dst) % cacheLine && rows < cacheLine; rows++)
     if (uintptr_t(dst + rows * pixelBytes) % cacheLine == 0) firstHeight = rows;
@@ -169,29 +179,30 @@ inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst,
   if (streaming) fence();
 }
 
-// Steps may be negative. With the destination on its head (the last row first, the step negated), the image is turned
-// by a right angle to the left, out of a source on its head to the right.
+// Steps may be negative. An image that is upside down has a pointer to its last row and its step negated. Into such a
+// destination, the image is turned to the left by a right angle; out of such a source, to the right.
 template <int pixelBytes>
 inline void transposeImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                            int64_t height) {
   const uint8_t* const from = static_cast<const uint8_t*>(src);
   uint8_t* const to = static_cast<uint8_t*>(dst);
   const bool streaming = bypassesCaches(2 * pixelBytes * width * height);
-  // With such steps small squares take up to three times as long, but for pixels of 3, 6 and 12 bytes.
+  // Rows that lie a multiple of 2048 bytes apart push each other out of the cache, and small squares take up to three
+  // times as long. Pixels of 3, 6 and 12 bytes don't suffer from it.
   const bool rowsCollide = pixelBytes % 3 && dstStep % 2048 == 0;
   if (streaming || rowsCollide) transposeBlocks<pixelBytes>(from, srcStep, to, dstStep, width, height, streaming);
   else transposeSquares<pixelBytes>(from, srcStep, to, dstStep, width, height);
 }
 
-// A square image.
+// Transposes a square image.
 template <int pixelBytes>
-inline void transposeInPlace(uint8_t* image, ptrdiff_t step, int64_t end) {
+inline void transposeInPlace(uint8_t* image, ptrdiff_t step, int64_t width) {
   constexpr int64_t side = squareSide<pixelBytes>;
   Square<pixelBytes> lower, upper;  // mirror images of each other
-  for (int64_t band = 0; band < end; band += bandHeight)
-    for (int64_t x = 0; x < min(band + bandHeight, end); x += side)
-      for (int64_t y = max(band, x); y < min(band + bandHeight, end); y += side) {
-        const int64_t columns = min(side, end - x), rows = min(side, end - y);
+  for (int64_t band = 0; band < width; band += bandHeight)
+    for (int64_t x = 0; x < min(band + bandHeight, width); x += side)
+      for (int64_t y = max(band, x); y < min(band + bandHeight, width); y += side) {
+        const int64_t columns = min(side, width - x), rows = min(side, width - y);
         uint8_t* const lowerPlace = image + y * step + x * pixelBytes;
         uint8_t* const upperPlace = image + x * step + y * pixelBytes;
         lower.read(lowerPlace, step, columns, rows, side * step);

@@ -1,7 +1,7 @@
 // Filters whose kernel is fixed: Prewitt, Sobel, Scharr, second derivatives, Laplace, high-pass, sharpen, Gauss, mean.
 //
 // A filter is a chain of passes over rows, and a pass a weighted sum of neighbours. The tables below name them: what a
-// pass does, with how many taps, from which elements to which. Those that depend on the layout take it as an argument:
+// pass does, with how many taps, from which elements to which. Passes that depend on the layout take it as an argument:
 // fixedRow3Box_16s8u<C3>.
 //
 // Counts are elements, not pixels; with less than 1 nothing happens. Steps are in bytes. A source begins at the first
@@ -30,7 +30,8 @@ struct Weights {
   }
 };
 
-// What a sum becomes. The parameter's type decides how many of its bits count; bias is what it has too much.
+// What a sum becomes. The type of the parameter decides how many of the sum's bits count. `bias` is by how much the sum
+// is too large.
 template <class D, int bias = 0>
 inline D plain(SumOf<D> sum) {
   return D(sum - bias);
@@ -46,7 +47,7 @@ template <class D, int divisor, class Sum = SumOf<D>, int bias = 0>
 inline D divided(Sum sum) {
   if constexpr (std::is_same_v<D, float>) return sum * (1.f / divisor);
   else {
-    constexpr Sum zero = Sum(-1) / 2 / divisor & -2;  // what stands for 0, so that no quotient is negative
+    constexpr Sum zero = Sum(-1) / 2 / divisor & -2;  // added to every quotient, so that none is negative
     sum += zero * divisor - bias;
     const Sum toEven = divisor % 2 ? 0 : sum / divisor % 2;
     return clamped<D, uint32_t, zero>(Sum(sum + (divisor - 1) / 2 + toEven) / divisor);
@@ -87,7 +88,7 @@ inline void passColumn(const S* src, D* dst, int32_t count, int32_t srcStep) {
     const auto tap = [=](int k) { return load<S>(rowAt(src, k, srcStep) + i); };
     return finish(W::sum(tap));
   });
-  if (std::is_same_v<D, float>)  // zeros for whoever reads four at a time
+  if (std::is_same_v<D, float>)  // callers may read four at a time: the last four are filled up with zeros
     for (int64_t i = count; i > 0 && i % 4; i++) dst[i] = 0;
 }
 
@@ -117,8 +118,8 @@ inline void passCentre(const S* centre, const Column* columns, D* dst, int32_t c
   });
 }
 
-// Moves the sums of columns of five down by a row: src is the one that leaves. An infinite float spoils its column for
-// good; where there may be some, add all five afresh.
+// Moves sums of five rows down by one row: src is the row that leaves them, and the one that enters lies five rows
+// below. An infinite float spoils its column for good. Where there may be some, add all five rows afresh.
 template <class S, class D>
 inline void passSlide(const S* src, D* sums, int32_t count, int32_t srcStep) {
   setElements(sums, count, [=](int64_t i) {
@@ -300,7 +301,8 @@ constexpr auto filterGauss5x5Final_16s = passRows<layout, Box5, divided<int16_t,
 template <PixelLayout layout>
 constexpr auto filterGauss5x5Final_32f = passRows<layout, Box5, divided<float, 571>, float>;
 
-// Whole images of 16u: (src, srcStep, dst, dstStep, width, height), with half a window of pixels around the source.
+// Whole images of 16u: (src, srcStep, dst, dstStep, width, height). Half a window of pixels around the source is read,
+// too.
 //
 // filter(src, dst, count) makes a strip of a row, so short that the sums of its columns stay in the first cache.
 constexpr int stripLength = 512;

@@ -8,7 +8,7 @@ namespace qim::QIM_CLASS {
 // The greatest of the windows that begin at each byte, `width` bytes wide, from vectors that come from right to left.
 template <int width>
 struct Windows {
-  U8 one = {}, three = {};  // of the vector behind: its bytes, and the greatest of three from each on
+  U8 one = {}, three = {};  // of the vector on the right: its bytes, and the greatest of the three from each on
 
   QIM_INLINE U8 next(U8 v) {
     if constexpr (width == 1) return v;
@@ -23,9 +23,9 @@ struct Windows {
   }
 };
 
-// Small masks never leave the registers, for source and destination apart and rows of at least a vector. Two rows of
-// the destination are made at a time, for their masks share all rows of the source but two: the first and the last.
-// Square masks, most of those in use, have a height that the compiler knows.
+// Small masks are done in registers alone. Source and destination mustn't overlap, and rows must hold a vector. Two
+// rows of the destination are made at a time, for their masks share all rows of the source but two: the first and the
+// last. Most masks in use are square, and the compiler knows their height; for others, knownHeight is 0.
 template <int maskWidth, int knownHeight>
 static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t srcStep, int64_t maskHeight,
                           uint8_t* upper, uint8_t* lower, int64_t width) {
@@ -40,8 +40,8 @@ static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t src
     return Columns{max(shared, load<U8>(first + x)), max(shared, load<U8>(last + x))};
   };
   Windows<maskWidth> upperWindows, lowerWindows;
-  const auto startBefore = [&](int64_t x) QIM_INLINE {  // with the few columns that windows reach from there on
-    constexpr int reach = maskWidth - 1;
+  const auto startBefore = [&](int64_t x) QIM_INLINE {
+    constexpr int reach = maskWidth - 1;  // the columns from x on that windows before x reach into
     const Columns end = columns(x - n + reach);
     upperWindows.next(window<n - reach>(end.upper, U8{}));
     lowerWindows.next(window<n - reach>(end.lower, U8{}));
@@ -68,7 +68,7 @@ template <int maskWidth, int knownHeight = 0>
 static void filterSmall(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                         int64_t maskHeight) {
   for (int64_t y = 0; y < size.height; y += 2) {
-    const bool two = y + 1 < size.height;  // else the row is its own partner
+    const bool two = y + 1 < size.height;  // a last single row is done as both
     const uint8_t* const first = src + y * srcStep;
     uint8_t* const upper = dst + y * dstStep;
     filterTwoRows<maskWidth, knownHeight>(first, two ? first + maskHeight * srcStep : first, srcStep, maskHeight, upper,

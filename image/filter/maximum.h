@@ -1,57 +1,63 @@
 // The maximum filter: each sample becomes the greatest of its channel under a rectangular mask.
 #pragma once
 #include "core/memory.h"
+#include "core/round.h"
 #include "signal/run.h"
 
 namespace qim::QIM_CLASS {
 
 // Each byte of a row becomes the greatest of the window that begins there. Windows double their width, 1, 2, 4 …
-// pixels, up to that of the mask and as long as they fit into a vector. From right to left, what that needs of the
-// vector behind is at hand. Returns the width.
+// pixels, as long as they are no wider than the mask and fit into a vector. Returns the width that is reached.
+//
+// The row is done from right to left, so that the vector on the right, into which windows reach, is already there.
 template <int pixelBytes, int doublings = 0>
 inline int64_t takeNarrowWindows(const uint8_t* src, uint8_t* dst, int64_t bytes, int64_t maskWidth) {
   constexpr int64_t n = lanes<U8>, width = 1 << doublings;
   if constexpr (width * pixelBytes <= n)
     if (2 * width <= maskWidth) return takeNarrowWindows<pixelBytes, doublings + 1>(src, dst, bytes, maskWidth);
-  U8 behind[doublings + 1] = {};
+  U8 right[doublings + 1] = {};
   for (int64_t x = (bytes - 1) & -n; x >= 0; x -= n) {
     U8 greatest = loadFirst<U8>(src + x, bytes - x);
     unroll<doublings>([&](auto i) QIM_INLINE {
       const U8 here = greatest;
-      greatest = max(here, window<(pixelBytes << i)>(here, behind[i]));
-      behind[i] = here;
+      greatest = max(here, window<(pixelBytes << i)>(here, right[i]));
+      right[i] = here;
     });
     store(dst + x, greatest);
   }
   return width;
 }
 
-// Calls f for each vector of a row, with its place and the greatest of the windows that begin there, as wide as the
-// mask. `line` has room for what the row is made of and two vectors more.
+// Calls f(x, greatest) for each vector of a row. x is its place in bytes, and each byte of `greatest` is the greatest
+// of the window that begins there and is as wide as the mask. `line` is work memory for the pixels under all masks of
+// the row and two vectors more.
 template <int pixelBytes, class F>
 inline void forEachWindow(const uint8_t* src, uint8_t* line, int64_t rowBytes, int64_t maskWidth, F f) {
   constexpr int64_t n = lanes<U8>;
   const int64_t srcBytes = rowBytes + (maskWidth - 1) * pixelBytes;
-  const auto greatest = [=](int64_t x, int64_t apart) { return max(load<U8>(line + x), load<U8>(line + x + apart)); };
+  const auto greatest = [=](int64_t x, int64_t distance) {
+    return max(load<U8>(line + x), load<U8>(line + x + distance));
+  };
   int64_t width = takeNarrowWindows<pixelBytes>(src, line, srcBytes, maskWidth);
   for (; 2 * width < maskWidth; width *= 2)
     for (int64_t x = 0; x < srcBytes - (2 * width - 1) * pixelBytes; x += n)
       store(line + x, greatest(x, width * pixelBytes));
-  const int64_t apart = (maskWidth - width) * pixelBytes;
-  forEachPiece<n>(max(rowBytes, n), [=](int64_t x) { f(x, greatest(x, apart)); });
+  const int64_t rest = (maskWidth - width) * pixelBytes;
+  forEachPiece<n>(max(rowBytes, n), [=](int64_t x) { f(x, greatest(x, rest)); });
 }
 
-// Any mask, also in place. Rows are taken in blocks as high as the mask, which covers the end of one block and the
-// start of the next: the greatest from each row of a block to its end are kept, and those of the next block join them
-// row by row. That takes three comparisons a byte, however high the mask is.
+// Any mask, also in place. Rows are taken in blocks as high as the mask, so that every mask covers the last rows of one
+// block and the first rows of the next. For each row of a block, the greatest from there to the block's end is kept. It
+// is joined by the greatest of the next block's rows so far. That takes three comparisons a byte, however high the mask
+// is.
 template <int channels, bool keepAlpha = false>
 inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                             ImageSize mask) {
   constexpr int64_t n = lanes<U8>;
   const int64_t rowBytes = int64_t(size.width) * channels, bytes = max(rowBytes, n);
-  const auto cacheLines = [](int64_t bytes) { return (bytes + cacheLine - 1) / cacheLine; };
-  const int64_t lineBytes = cacheLines(rowBytes + int64_t(mask.width) * channels + 2 * n) * cacheLine;
-  const int64_t pitch = (cacheLines(bytes) | 1) * cacheLine;  // an odd number of lines spreads columns over the cache
+  const int64_t lineBytes = roundUp(rowBytes + int64_t(mask.width) * channels + 2 * n, cacheLine);
+  // An odd number of lines spreads columns over the cache.
+  const int64_t pitch = (divideUp(bytes, cacheLine) | 1) * cacheLine;
   const int64_t block = min(mask.height, size.height);
   int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
   if (__builtin_mul_overflow(block + 1, pitch, &rowsBytes)) return qimStsMemAllocErr;
@@ -77,7 +83,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   };
 
   for (int64_t y = 0; y < size.height; y += block) {
-    for (int64_t r = y ? block - 1 : 0; r < block; r++) {  // all but the last row of a later block are there
+    for (int64_t r = y ? block - 1 : 0; r < block; r++) {  // of later blocks, all rows but the last have been taken
       uint8_t* const to = kept + r * pitch;
       takeRow([=](int64_t x, U8 v) { store(to + x, v); });
     }
@@ -97,7 +103,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       uint8_t *const above = kept + r * pitch, *const to = dst + (y + r) * dstStep;
       fetch(to, dstStep);
       takeRow([=](int64_t x, U8 v) {
-        store(above - pitch + x, v);  // that row is done with
+        store(above - pitch + x, v);  // row r - 1 isn't needed any more
         const U8 below = max(v, load<U8>(joining + x));
         store(joining + x, below);
         put(to + x, max(below, load<U8>(above + x)));
@@ -108,16 +114,16 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   return qimStsNoErr;
 }
 
-// One pass of the filter for samples of any type: each becomes the greatest of so many that lie evenly apart, by a
-// pixel along a row and by a row down a column. Of equal floats the last counts, and a NaN only where it is the last.
-// With keepAlpha, the fourth sample of every four is left alone.
+// One pass of the filter for samples of any type: each becomes the greatest of `taps` samples that lie `distance`
+// samples apart, which is a pixel along a row and a row down a column. Of equal floats the last counts, and a NaN only
+// where it is the last. With keepAlpha, the fourth sample of every four is left alone.
 template <class T, bool keepAlpha = false>
-inline void filterMaxPass(const T* src, T* dst, int64_t count, int64_t taps, int64_t apart) {
+inline void filterMaxPass(const T* src, T* dst, int64_t count, int64_t taps, int64_t distance) {
   constexpr int64_t pixel = keepAlpha ? 4 : 1, kept = keepAlpha ? 3 : 1;
   for (int64_t tap = 0; tap < taps; tap++)
     for (int64_t i = 0; i < count; i += pixel)
       for (int64_t c = i; c < i + kept; c++) {
-        const T sample = load<T>(src + tap * apart + c);
+        const T sample = load<T>(src + tap * distance + c);
         store(dst + c, tap ? max(load<T>(dst + c), sample) : sample);
       }
 }

@@ -4,7 +4,7 @@
 
 struct MomentState {
   int32_t tag;
-  int32_t hint;            // kept, but nothing depends on it
+  int32_t hint;            // nothing depends on it
   int32_t channels;        // -1 before the first image
   double moment[3][4][4];  // of each channel: [n][m] is the sum of x^m y^n times the pixel, where m + n <= 3
 };
@@ -13,10 +13,10 @@ namespace qim::QIM_CLASS {
 
 constexpr int32_t momentTag = 33, orders = 4;
 using Moments = F64[orders][orders];
-constexpr int rowsAtOnce = level >= AVX2 ? 3 : 2;  // as many as there are registers for
+constexpr int rowsAtOnce = level >= AVX2 ? 3 : 2;  // the sums of more rows don't fit into the registers
 
-// Adds the moments of some rows, which share the powers of x, and fetches the rows that come next. The lanes are added
-// up in the end.
+// Adds the moments of a few rows, beginning with row y, and asks for the same number of rows below them. The rows share
+// the powers of x. Each lane has moments of its own, which the caller adds up in the end.
 template <int rows>
 static void addRows(const uint8_t* src, ptrdiff_t step, int64_t width, int64_t y, Moments& moments) {
   F64 row[rows][orders] = {}, x;
@@ -43,7 +43,7 @@ static void addRows(const uint8_t* src, ptrdiff_t step, int64_t width, int64_t y
     for (int n = 0; n < orders; n++)
       for (int m = 0; m + n < orders; m++) {
         moments[n][m] += row[r][m];
-        row[r][m] *= double(y + r);
+        row[r][m] *= double(y + r);  // for the next power of y
       }
 }
 

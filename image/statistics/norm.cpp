@@ -3,6 +3,7 @@
 
 namespace qim::QIM_CLASS {
 
+// Row by row, with the next row of both images asked for in time.
 template <bool accurate>
 static double normDiffL1(const float* src1, ptrdiff_t step1, const float* src2, ptrdiff_t step2, ImageSize size) {
   double norm = 0;

@@ -44,6 +44,8 @@ enum : uint32_t {  // leaf 1, ECX
   bmi2 = 1 << 8,  // leaf 7, EBX
 };
 
+TEST(Cpu, LoadingChoosesTheClass) { EXPECT_EQ(processorClass, chooseClass(featureMask(Cpu())).processorClass); }
+
 TEST(Cpu, ClassFollowsFeatures) {
   const struct {
     const char* processor;
@@ -59,9 +61,12 @@ TEST(Cpu, ClassFollowsFeatures) {
       {"SSE4.1", core2 | sse41, 0, 7, 13, 4, 0x5f},
       {"SSE4.2 with MOVBE", sse4 | movbe, 0, 7, 13, 4, 0xdf},
       {"AVX not saved by the system", avxReady, 0, 3, 13, 4, 0xdf},
+      {"AVX, but no XGETBV", sse4 | avx, 0, 7, 13, 4, 0xdf},
       {"AVX", avxReady | movbe, 0, 7, 13, 5, 0x3df},
       {"AVX2 without BMI2", avxReady | fma, avx2 | bmi1, 7, 13, 5, 0x3df},
+      {"AVX2 without BMI1", avxReady | fma, avx2 | bmi2, 7, 13, 5, 0x3df},
       {"AVX2 without FMA", avxReady, avx2 | bmi1 | bmi2, 7, 13, 5, 0x3df},
+      {"FMA without AVX2", avxReady | fma, bmi1 | bmi2, 7, 13, 5, 0x3df},
       {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 13, 6, 0x83ff},
       {"AVX2 in a leaf that doesn't exist", avxReady | fma, avx2 | bmi1 | bmi2, 7, 4, 5, 0x3df},
   };
@@ -90,7 +95,7 @@ TEST(Cpu, LargestCache) {
     EXPECT_EQ(largestCache(cpu).bytes, bytes);
   };
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 8, 512), cache(3, 16, 8192), cache(0, 16, 65536)};
+  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
   cpu.vendor = "AnotherMaker";
   expect(qimStsNotSupportedCpu, 0);

@@ -1,5 +1,7 @@
 #include "core/memory.h"
 
+#include <algorithm>
+
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -19,13 +21,26 @@ TEST(Memory, ImagesHavePaddedRows) {
   expect(qimiMalloc_16u_C1(33, 3, &step), 128);
   expect(qimiMalloc_16u_C3(11, 3, &step), 128);
   expect(qimiMalloc_32s_C1(17, 3, &step), 128);
-  expect(qimiMalloc_32f_C1(16, 3, &step), 64);
+  expect(qimiMalloc_32f_C1(17, 3, &step), 128);
+}
+
+// Blocks that are too short lie over each other, small ones and those in large pages.
+TEST(Memory, BlocksHoldWhatWasAskedFor) {
+  for (int length : {100000, 1 << 20, 3 << 19}) {
+    std::vector<float*> blocks;
+    for (int i = 0; i < 4; i++) blocks.push_back(std::fill_n(qimsMalloc_32f(length), length, float(i)) - length);
+    for (int i = 0; i < 4; i++) {
+      EXPECT_EQ(std::count(blocks[i], blocks[i] + length, float(i)), length);
+      qimsFree(blocks[i]);
+    }
+  }
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
   int32_t step = 7;
   EXPECT_EQ(qimiMalloc_32f_C1(0, 10, &step), nullptr);
   EXPECT_EQ(step, 0);
+  EXPECT_EQ(qimiMalloc_32f_C1(-100, -100, &step), nullptr);
   EXPECT_EQ(qimiMalloc_32f_C1(10, 10, nullptr), nullptr);
   EXPECT_EQ(qimiMalloc_8u_C1(65536, 65537, &step), nullptr);  // 2^32 bytes and a few
   EXPECT_EQ(step, 65536);

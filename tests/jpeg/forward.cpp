@@ -1,3 +1,6 @@
+#include "jpeg/forward.h"
+
+#include "jpeg/levels.h"
 #include "tests/jpeg/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -48,8 +51,9 @@ TEST(JpegForward, GivesTheTransformQuantised) {
       Image<uint16_t> table = block<uint16_t>(layout);
       for (int i = 0; i < 64; i++) {
         src.set(i % 8, i / 8, sample(kind, src.get(i % 8, i / 8)));
-        if (kind % 3 == 1) table.set(i, 0, 0x8000);                      // else random
-        if (kind % 3 == 2) table.set(i, 0, uint16_t(0x8000 >> i % 16));  // many halves
+        // A third of the tables stay random, a third change nothing, a third give many halves.
+        if (kind % 3 == 1) table.set(i, 0, 0x8000);
+        if (kind % 3 == 2) table.set(i, 0, uint16_t(0x8000 >> i % 16));
       }
       int coefficients[8][8];
       transform(src, coefficients);
@@ -62,11 +66,33 @@ TEST(JpegForward, GivesTheTransformQuantised) {
           EXPECT_LE(std::abs(c - exact), 1);
           expected.set(8 * v + u, 0, int16_t(std::nearbyint(c * table.get(8 * v + u, 0) / 32768.)));
         }
-      EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(src.data<uint8_t>(), src.step(), dst.data<int16_t>(),
-                                                    table.data<uint16_t>()),
-                qimStsNoErr);
+      EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(src.data(), src.step(), dst.data(), table.data()), qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+
+      // The same step by step.
+      Image<int16_t> steps = block<int16_t>(layout);
+      int16_t* const data = steps.data();
+      loadAddLevel8x8_8u16s(src.data(), src.step(), data, -128);
+      dctFwd8x8_16s(data, data);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), coefficients[i / 8][i % 8]) << "kind " << kind;
+      quantFwdMul_16s(table.data(), data, data, 64, 15);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), expected.get(i, 0)) << "kind " << kind;
     }
+}
+
+TEST(JpegForward, QuantisesAnyNumbers) {
+  for (int scaleFactor : {-65, -1, 0, 1, 2, 15, 16, 31, 65})
+    forEachImage({1, 7, 8, 15, 16, 17, 100}, {1}, [scaleFactor](ImageSize size, Layout layout) {
+      const Image<int16_t> src(size, layout);
+      const Image<uint16_t> multipliers(size, layout);
+      Image<int16_t> dst(size, layout), expected = dst;
+      for (int x = 0; x < size.width; x++) {
+        const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
+        expected.set(x, 0, int16_t(std::nearbyint(std::min(std::max(scaled, -32768.), 32767.))));
+      }
+      quantFwdMul_16s(multipliers.data(), src.data(), dst.data(), size.width, scaleFactor);
+      EXPECT_TRUE(same(dst, expected)) << "scale factor " << scaleFactor;
+    });
 }
 
 TEST(JpegForward, TableOfReciprocals) {
@@ -82,7 +108,7 @@ TEST(JpegForward, TableOfReciprocals) {
         expected.set(8 * row + column, 0, uint16_t(std::lround(32768. / (k * 4 + 1))));
         k++;
       }
-    const auto init = [&] { return qimiQuantFwdTableInit_JPEG_8u16u(raw.data<uint8_t>(), table.data<uint16_t>()); };
+    const auto init = [&] { return qimiQuantFwdTableInit_JPEG_8u16u(raw.data(), table.data()); };
     EXPECT_EQ(init(), qimStsNoErr);
     EXPECT_TRUE(same(table, expected));
     raw.set(5, 0, 0);

@@ -8,19 +8,20 @@ namespace qim::QIM_CLASS {
 
 constexpr double pi = 3.14159265358979323846;
 
-// The weight of frequency u at place x.
+// How much the coefficient of frequency u adds to sample x.
 inline double basis(int u, int x) { return (u ? 0.5 : std::sqrt(0.125)) * std::cos((2 * x + 1) * u * pi / 16); }
 
 // The upper 16 bits of a product.
 inline int high(int a, int b) { return (a * b) >> 16; }
 
-// The cosine that the columns leave to the rows, by row.
+// For each row, the n of the factor cos(n pi / 16) that belongs to its columns' transform but is applied with the
+// rows'.
 constexpr int rowCosine[8] = {4, 1, 2, 3, 4, 3, 2, 1};
 inline int rowFactor15(int row, int u, int x) {
   return int(std::lround(32768 * std::cos(rowCosine[row] * pi / 16) * 2 * basis(u, x)));
 }
 
-// Blocks at all kinds of addresses, and images that hold one.
+// Where a block, or an image that is one, lies in memory.
 inline const std::vector<Layout> layouts = {
     {0, false, 0, false}, {5, false, 3, false}, {64, false, 16, false}, {1, false, 0, true}, {0, false, 1, true}};
 

@@ -8,7 +8,7 @@ namespace qim::QIM_CLASS {
 
 static int clamped(int64_t x) { return int(std::min<int64_t>(std::max<int64_t>(x, -32768), 32767)); }
 
-// The transform in plain integers, step by step: the rows wrap, the columns are clamped at each.
+// The transform in plain integers, step by step. Sums of the rows wrap, and those of the columns are clamped.
 static void transform(const int16_t (&coefficients)[8][8], int (&out)[8][8]) {
   constexpr int rounders[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
   int rows[8][8];
@@ -46,7 +46,7 @@ TEST(JpegInverse, GivesTheSamples) {
       Image<int16_t> src = block<int16_t>(layout);
       Image<uint16_t> table = block<uint16_t>(layout);
       Image<uint8_t> dst({8, 8}, layout), expected = dst;
-      // As pictures have them; up to where sums are clamped; anything at all.
+      // Coefficients as pictures have them, some that are so large that sums are clamped, and any.
       const int range = kind % 3 == 0 ? 64 : kind % 3 == 1 ? 4096 : 65536;
       int16_t coefficients[8][8];
       for (int i = 0; i < 64; i++) {
@@ -68,10 +68,19 @@ TEST(JpegInverse, GivesTheSamples) {
           }
           expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 128, 0), 255)));
         }
-      EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(src.data<int16_t>(), dst.data<uint8_t>(), dst.step(),
-                                                    table.data<uint16_t>()),
-                qimStsNoErr);
+      EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(src.data(), dst.data(), dst.step(), table.data()), qimStsNoErr);
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+
+      // The same step by step, with another level and limits.
+      Image<int16_t> steps = block<int16_t>(layout);
+      int16_t* const data = steps.data();
+      dequant8x8_16s(src.data(), data, table.data());
+      for (int y = 0; y < 8; y++)
+        for (int x = 0; x < 8; x++) expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 100, 16), 235)));
+      EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(data, dst.data(), dst.step(), 100, 16, 235), qimStsNoErr);
+      ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
+      idctRows8x8_16s(data, data);
+      for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), samples[i / 8][i % 8]) << "kind " << kind;
     }
 }
 
@@ -94,6 +103,9 @@ TEST(JpegInverse, RefusesBadArguments) {
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 0, nullptr), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, -8, &table), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 8, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(nullptr, &dst, 0, 128, 0, 255), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, nullptr, 0, 128, 0, 255), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, &dst, 0, 128, 0, 255), qimStsStepErr);
   EXPECT_EQ(dst, 7);
 }
 

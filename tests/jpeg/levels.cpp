@@ -10,8 +10,7 @@ TEST(JpegLevels, ConvertSamples) {
     Image<uint16_t> dst(size, layout), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, src.get(x, y));
-    const StatusCode status =
-        qimiConvert_8u16u_C1R(src.data<uint8_t>(), src.step(), dst.data<uint16_t>(), dst.step(), size);
+    const StatusCode status = qimiConvert_8u16u_C1R(src.data(), src.step(), dst.data(), dst.step(), size);
     EXPECT_EQ(status, layout.upwards ? qimStsStepErr : qimStsNoErr);
     if (!layout.upwards) {
       EXPECT_TRUE(same(dst, expected));
@@ -21,7 +20,9 @@ TEST(JpegLevels, ConvertSamples) {
   uint16_t word = 7;
   EXPECT_EQ(qimiConvert_8u16u_C1R(nullptr, 0, &word, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, nullptr, 0, {0, 0}), qimStsNullPtrErr);
+  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {0, 1}), qimStsSizeErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {1, 0}), qimStsSizeErr);
+  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 2, {1, 1}), qimStsStepErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 1, &word, 0, {1, 1}), qimStsStepErr);
 }
 

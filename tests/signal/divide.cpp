@@ -20,18 +20,18 @@ static void followsFormula(Kernel divide, Formula formula) {
     bool zero = false;
     for (int x = 0; x < size.width; x++) {
       if (std::is_floating_point_v<D>) divisors.set(x, 0, D(x % 11 - 3) / 7);
-      else if (x % 5 == 1) divisors.set(x, 0, D(x % 3));  // else random
+      else if (x % 5 == 1) divisors.set(x, 0, D(x % 3));  // the others stay random
       if (std::is_floating_point_v<N>) dividends.set(x, 0, N(x % 17 - 8) / 3);
       zero |= divisors.get(x, 0) == 0;
       expected.set(x, 0, formula(divisors.get(x, 0), dividends.get(x, 0)));
     }
-    const D* const by = divisors.template data<D>();
-    EXPECT_EQ(divide(by, dividends.template data<N>(), dst.template data<T>(), size.width) != 0, zero);
+    const D* const by = divisors.data();
+    EXPECT_EQ(divide(by, dividends.data(), dst.data(), size.width) != 0, zero);
     EXPECT_TRUE(same(dst, expected));
     if constexpr (std::is_same_v<N, T>) {
       Image<T> inPlace = dividends;
       for (int x = 0; x < size.width; x++) dividends.set(x, 0, expected.get(x, 0));
-      divide(by, inPlace.template data<T>(), inPlace.template data<T>(), size.width);
+      divide(by, inPlace.data(), inPlace.data(), size.width);
       EXPECT_TRUE(same(inPlace, dividends));
     }
   });
@@ -78,7 +78,7 @@ TEST(Divide, IntegersByAConstant) {
   for (uint8_t constant : {1, 30}) dividesByConstant(divCScaled_8u, constant);
 }
 
-// Where the exact quotient is a half, a constant's rounded reciprocal decides; a true division gives the even integer.
+// Exact halves go to the even integer, except those by a constant: there its rounded reciprocal decides.
 TEST(Divide, RoundsHalvesAndAsTheHostSays) {
   const std::vector<int16_t> dividends = {75, -75, 3, 7}, divisors = {30, 30, 2, 3};
   std::vector<int16_t> dst(4);
@@ -130,6 +130,11 @@ TEST(Divide, ComplexIntegers) {
       divCScaled_16sc(numbers.data(), divisor, dst.data(), int(dst.size()), scaleFactor);
       check("divCScaled_16sc");
     }
+  const Complex16s zeroFirst[] = {{0, 0}, {1, 1}};
+  Complex16s dst[3] = {};
+  EXPECT_NE(divScaled_16sc(zeroFirst, numbers.data(), dst, 2, 0), 0);
+  divCScaled_16sc(numbers.data() + 3, numbers[0], dst, 2, 0);
+  EXPECT_EQ(dst[2].im, 0);
 }
 
 TEST(Divide, AConstantByIntegers) {
@@ -179,7 +184,7 @@ TEST(Divide, Floats) {
 template <class T>
 static void dividesComplexFloats(int32_t (*divide)(const Complex<T>*, const Complex<T>*, Complex<T>*, int32_t),
                                  std::vector<T> magnitudes) {
-  std::vector<Complex<T>> divisors, dividends, dst(37);
+  std::vector<Complex<T>> divisors, dividends, dst(38);
   for (int i = 0; i < 37; i++) {
     const T magnitude = magnitudes[i % magnitudes.size()];
     divisors.push_back({T(i % 7 - 2) * magnitude, T(i % 5 + 1) * magnitude});
@@ -196,6 +201,7 @@ static void dividesComplexFloats(int32_t (*divide)(const Complex<T>*, const Comp
     EXPECT_TRUE(std::isnan(dst[5].re) && std::isnan(dst[5].im));
     EXPECT_FALSE(std::isnan(dst[4].re) || std::isnan(dst[6].re));
   }
+  EXPECT_EQ(dst[37].re, 0);
 }
 
 TEST(Divide, ComplexFloats) {

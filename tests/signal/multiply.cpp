@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "signal/conjugate.h"
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -14,7 +13,7 @@ TEST(Multiply, ByAConstant) {
       vector.set(x, 0, float(x) - 3.3f);
       expected.set(x, 0, (float(x) - 3.3f) * 1.7f);
     }
-    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data<float>(), size.width), qimStsNoErr);
+    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data(), size.width), qimStsNoErr);
     EXPECT_TRUE(same(vector, expected));
   });
   float values[] = {-1, NAN, INFINITY};
@@ -40,57 +39,27 @@ TEST(Multiply, ComplexVectors) {
       b.set(x, 0, q);
       expected.set(x, 0, {p.re * q.re - p.im * q.im, p.re * q.im + p.im * q.re});
     }
-    mulComplex_32fc(a.data<Complex32f>(), b.data<Complex32f>(), dst.data<Complex32f>(), size.width);
+    mulComplex_32fc(a.data(), b.data(), dst.data(), size.width);
     EXPECT_TRUE(same(dst, expected));
     Image<Complex32f> mirrored = b;
     for (int x = 0; x < size.width; x++) mirrored.set(x, 0, {b.get(x, 0).re, -b.get(x, 0).im});
-    multiplyComplex<true>(a.data<Complex32f>(), mirrored.data<Complex32f>(), mirrored.data<Complex32f>(), size.width);
+    multiplyComplex<true>(a.data(), mirrored.data(), mirrored.data(), size.width);
     EXPECT_TRUE(same(mirrored, expected));
-    mulComplexInPlace_32fc(a.data<Complex32f>(), b.data<Complex32f>(), size.width);
+    mulComplexInPlace_32fc(a.data(), b.data(), size.width);
     EXPECT_TRUE(same(b, expected));
   });
   Complex32f x = {1, 2}, y = {3, 4};
+  EXPECT_EQ(qimsMul_32fc(nullptr, &x, &y, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, nullptr, &y, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsMul_32fc(&x, &x, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 0), qimStsSizeErr);
   EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 1), qimStsNoErr);
   EXPECT_TRUE(y.re == -3 && y.im == 4);
   EXPECT_EQ(qimsMul_32fc_I(nullptr, &y, 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsMul_32fc_I(&x, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, &y, 0), qimStsSizeErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, &y, 1), qimStsNoErr);
   EXPECT_TRUE(y.re == -11 && y.im == -2);
-}
-
-TEST(Conjugate, NegatesTheImaginaryPart) {
-  forEachImage(widths, {1}, [](ImageSize size, Layout layout) {
-    const Image<Complex32f> src(size, layout);
-    Image<Complex32f> dst(size, layout), expected = dst;
-    for (int x = 0; x < size.width; x++) {
-      uint64_t bits;
-      Complex32f value = src.get(x, 0);
-      memcpy(&bits, &value, sizeof bits);
-      bits ^= 1ull << 63;
-      memcpy(&value, &bits, sizeof bits);
-      expected.set(x, 0, value);
-    }
-    EXPECT_EQ(qimsConj_32fc(src.data<Complex32f>(), dst.data<Complex32f>(), size.width), qimStsNoErr);
-    EXPECT_TRUE(same(dst, expected));
-  });
-  Complex32f value = {1, 2};
-  EXPECT_EQ(qimsConj_32fc(&value, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsConj_32fc(&value, &value, 0), qimStsSizeErr);
-
-  const Complex16s src[] = {{1, 2}, {3, 4}, {5, -32768}};
-  Complex16s copy[3], mirror[3];
-  conjMirrorCopy_16sc(src, copy, mirror, 3);
-  EXPECT_EQ(memcmp(copy, src, sizeof src), 0);
-  const Complex16s reversed[] = {{5, 32767}, {3, -4}, {1, -2}};
-  EXPECT_EQ(memcmp(mirror, reversed, sizeof reversed), 0);
-  Complex64f doubles[] = {{1, 2}, {3, -4}, {5, 0}};
-  conjugate(doubles, doubles, 3);
-  EXPECT_TRUE(doubles[0].im == -2 && doubles[1].re == 3 && doubles[1].im == 4 && std::signbit(doubles[2].im));
-  Complex16s one = {1, 100}, other = {77, 88};
-  conjMirrorCopy_16sc(&one, &one, &other, 1);
-  EXPECT_TRUE(other.re == 1 && other.im == -100);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -8,15 +8,17 @@
 
 namespace qim::QIM_CLASS {
 
-// Runs are images of one row. Streaming or not, they hold the same bytes.
+// Runs are images of one row. Streaming or not, they hold the same bytes. Those of 384 bytes and more are streamed.
+static const std::vector<int> lengths = {1, 3, 7, 15, 16, 17, 31, 32, 33, 64, 65, 100, 128, 200, 384, 450, 1000};
+
 TEST(Run, CopiesAndFills) {
   for (const bool streaming : {false, true}) {
     SCOPED_TRACE(streaming ? "streaming" : "");
-    forEachImage(widths, {1}, [streaming](ImageSize size, Layout layout) {
+    forEachImage(lengths, {1}, [streaming](ImageSize size, Layout layout) {
       const Image<uint8_t> src(size, layout);
-      Image<uint8_t> dst(size, layout), expected = dst;
+      Image<uint8_t> dst(size, {0, false, layout.slack + 5, layout.atStart}), expected = dst;
       for (int x = 0; x < size.width; x++) expected.set(x, 0, src.get(x, 0));
-      copyRun(src.data<uint8_t>(), dst.data<uint8_t>(), size.width, streaming);
+      copyRun(src.data(), dst.data(), size.width, streaming);
       fence();
       EXPECT_TRUE(same(dst, expected));
     });
@@ -36,7 +38,7 @@ TYPED_TEST(Fill, RepeatsThePixel) {
       TypeParam pixel;
       for (size_t i = 0; i < sizeof pixel; i++) reinterpret_cast<uint8_t*>(&pixel)[i] = uint8_t(0x81 + i);
       for (int x = 0; x < size.width; x++) expected.set(x, 0, pixel);
-      fillRun(Pattern<TypeParam>(pixel), dst.template data<uint8_t>(), size.width * sizeof pixel, streaming);
+      fillRun(Pattern<TypeParam>(pixel), dst.data(), size.width * sizeof pixel, streaming);
       fence();
       EXPECT_TRUE(same(dst, expected));
     });
@@ -51,6 +53,9 @@ TEST(Zero, ChecksThenClears) {
   std::vector<uint8_t> large((4 << 20) + 1, 1);
   EXPECT_EQ(qimsZero_8u(large.data(), 4 << 20), qimStsNoErr);
   EXPECT_EQ(std::count(large.begin(), large.end(), 0), 4 << 20);
+  uint16_t shorts[3] = {1, 2, 3};
+  EXPECT_EQ(qimsZero_16u(shorts, 2), qimStsNoErr);
+  EXPECT_TRUE(shorts[1] == 0 && shorts[2] == 3);
   Complex32f numbers[3] = {{1, 2}, {3, 4}, {5, 6}};
   EXPECT_EQ(qimsZero_32fc(numbers, 2), qimStsNoErr);
   EXPECT_TRUE(numbers[0].re == 0 && numbers[1].im == 0 && numbers[2].re == 5);

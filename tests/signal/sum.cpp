@@ -19,11 +19,11 @@ static void addsUp(Sum sum, SumComplex sumComplex) {
     fill(src, {2 * size.width, 1});
     double parts[2] = {0, 0};
     for (int x = 0; x < 2 * size.width; x++) parts[x % 2] += src.get(x, 0);
-    const Complex64f result = sumComplex(src.template data<Complex<T>>(), size.width);
+    const Complex64f result = sumComplex(src.data(), size.width);
     EXPECT_EQ(result.re, parts[0]);
     EXPECT_EQ(result.im, parts[1]);
-    EXPECT_EQ(sum(src.template data<T>(), 2 * size.width), parts[0] + parts[1]);
-    EXPECT_EQ(sum(src.template data<T>(), 2 * size.width - 1), parts[0] + parts[1] - src.get(2 * size.width - 1, 0));
+    EXPECT_EQ(sum(src.data(), 2 * size.width), parts[0] + parts[1]);
+    EXPECT_EQ(sum(src.data(), 2 * size.width - 1), parts[0] + parts[1] - src.get(2 * size.width - 1, 0));
   });
 }
 
@@ -32,8 +32,10 @@ TEST(Sum, OfAllTypes) {
   addsUp<float>(sumAccurate_32f, sumAccurate_32fc);
   addsUp<double>(sum_64f, sum_64fc);
   addsUp<int16_t>(sum_16s, sum_16sc);
-  const std::vector<int16_t> least(65537, -32768);
-  EXPECT_EQ(sum_16s(least.data(), 65537), -2147516416.);
+  const std::vector<Complex16s> least(65537, {-32768, -32768});
+  EXPECT_EQ(sum_16s(partsOf(least.data()), 65537), -2147516416.);
+  EXPECT_EQ(sum_16sc(least.data(), 65537).re, -2147516416.);
+  EXPECT_EQ(sum_16sc(least.data(), 65537).im, -2147516416.);
 }
 
 // 2^24 + 1 is no float: ones are lost where they are added to 2^24 in single precision, one by one.
@@ -53,13 +55,16 @@ TEST(Sum, AsPreciseAsTheHintSays) {
 
   EXPECT_EQ(qimsSum_32f(nullptr, 0, &sum, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimsSum_32f(src.data(), 0, nullptr, preferSpeed), qimStsNullPtrErr);
-  EXPECT_EQ(qimsSum_32f(src.data(), 0, &sum, preferSpeed), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsSum_32f(src.data(), length, &sum, preferSpeed), qimStsSizeErr);
 }
 
 TEST(Sum, ScaledToIntegers) {
   EXPECT_EQ(scaleRound_64f32s(5, 1), 2);
   EXPECT_EQ(scaleRound_64f32s(-3, 1), -2);
   EXPECT_EQ(scaleRound_64f32s(1e10, 0), INT32_MAX);
+  EXPECT_EQ(scaleRound_64f32s(1e30, 90), 808);
+  EXPECT_EQ(scaleRound_64f32s(-3e-30, -100), -4);
+  EXPECT_EQ(scaleRound_64f32s(1, INT32_MIN), INT32_MAX);
   const Complex<int32_t> z = scaleRound_64fc32sc({3, -1e10}, -2);
   EXPECT_EQ(z.re, 12);
   EXPECT_EQ(z.im, INT32_MIN);

@@ -17,11 +17,11 @@ static void followsRule(const std::vector<T>& elements, Threshold threshold, Rul
       src.set(x, 0, element);
       expected.set(x, 0, rule(element));
     }
-    threshold(src.template data<T>(), dst.template data<T>(), size.width);
+    threshold(src.data(), dst.data(), size.width);
     EXPECT_TRUE(same(dst, expected));
     Image<T> inPlace = src;
     for (int x = 0; x < size.width; x++) src.set(x, 0, expected.get(x, 0));
-    threshold(inPlace.template data<T>(), inPlace.template data<T>(), size.width);
+    threshold(inPlace.data(), inPlace.data(), size.width);
     EXPECT_TRUE(same(inPlace, src));
   });
 }
@@ -46,7 +46,7 @@ TEST(Threshold, Export) {
 
   float x = 1;
   EXPECT_EQ(qimsThreshold_32f_I(nullptr, 0, 0, ThresholdRelation(1)), qimStsNullPtrErr);
-  EXPECT_EQ(qimsThreshold_32f_I(&x, 0, 0, ThresholdRelation(1)), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsThreshold_32f_I(&x, length, 0, ThresholdRelation(1)), qimStsSizeErr);
   for (int relation : {-1, 1, 3, 5})
     EXPECT_EQ(qimsThreshold_32f_I(&x, 1, 0, ThresholdRelation(relation)), qimStsBadArgErr);
   EXPECT_EQ(x, 1);
@@ -61,13 +61,13 @@ static void followsRules(const std::vector<T>& elements, T limit) {
         [=](T x) { return x > limit ? x : limit; });
   check([=](P src, T* dst, int n) { thresholdGreaterAbs(src, dst, n, limit); },
         [=](T x) {
-          if (x < -limit) return T(-limit);
+          if (x < -limit) return T(0 - limit);
           return x < limit ? x : limit;
         });
   check([=](P src, T* dst, int n) { thresholdLessAbs(src, dst, n, limit); },
         [=](T x) {
           const bool negative = std::is_integral_v<T> ? x < 0 : std::signbit(double(x));
-          if (negative) return x < -limit ? x : T(-limit);
+          if (negative) return x < -limit ? x : T(0 - limit);
           return x > limit ? x : limit;
         });
   check([=](P src, T* dst, int n) { thresholdLessValue(src, dst, n, limit, T(9)); },
@@ -85,6 +85,7 @@ TEST(Threshold, OfRealNumbers) {
   followsRules<int16_t>({-7, -3, 0, 6, 5, -5, -32768, 32767, 1}, 5);
   followsRules<int32_t>({-7, -3, 0, 6, 5, -5, INT32_MIN, INT32_MAX, 1}, 5);
   followsRules<float>(floats, 2);
+  followsRules<float>(floats, 0);
   followsRules<double>({floats.begin(), floats.end()}, 2);
 }
 
@@ -102,8 +103,8 @@ static void movesMagnitudes() {
     bool greater;
     Z expected;
   } cases[] = {
-      {{3, 4}, 5, true, {3, 4}},    {{6, 8}, 5, true, {3, 4}},   {{6, -8}, 0, true, {0, 0}},
-      {{0, 0}, 10, false, {10, 0}}, {{3, 4}, 10, false, {6, 8}}, {{0, 0}, -10, false, {-10, 0}},
+      {{3, 4}, 5, true, {3, 4}},    {{45, 60}, 65, true, {39, 52}}, {{6, -8}, 0, true, {0, 0}},
+      {{0, 0}, 10, false, {10, 0}}, {{3, 4}, 10, false, {6, 8}},    {{0, 0}, -10, false, {-10, 0}},
       {{-3, 4}, 0, false, {-3, 4}},
   };
   for (const auto& c : cases) {
@@ -112,11 +113,11 @@ static void movesMagnitudes() {
     EXPECT_TRUE(near(result[0], c.expected)) << c.z.re << ", " << c.z.im << " at " << c.limit;
     EXPECT_EQ(result[1].re, 100);
   }
-  const Z src[] = {{3, 3}, {3, 4}, {4, 4}}, value = {1, 2};
+  const Z src[] = {{300, 300}, {300, 400}, {400, 400}}, value = {1, 2};
   Z dst[3];
-  thresholdLessValue(src, dst, 3, T(5), value);
+  thresholdLessValue(src, dst, 3, T(500), value);
   EXPECT_TRUE(near(dst[0], value) && near(dst[1], src[1]) && near(dst[2], src[2]));
-  thresholdGreaterValue(src, dst, 3, T(5), value);
+  thresholdGreaterValue(src, dst, 3, T(500), value);
   EXPECT_TRUE(near(dst[0], src[0]) && near(dst[1], src[1]) && near(dst[2], value));
 }
 
@@ -130,14 +131,16 @@ TEST(Threshold, OfComplexNumbers) {
   Complex32f z;
   threshold(&large, &z, 1, 5.f, true);
   EXPECT_TRUE(near(z, {3, 4}));
-  // Of integers, the magnitude ends within the level, or not below it.
-  const Complex16s integers = {-32768, 100};
+  // The magnitude of integers is lowered to the limit or a little below it, and raised to it or a little above.
+  const Complex16s integers = {-32768, 100}, small = {5, 0};
   Complex16s w;
   threshold(&integers, &w, 1, int16_t(1000), true);
   EXPECT_EQ(w.re, -999);
   EXPECT_EQ(w.im, 3);
   threshold(&integers, &w, 1, int16_t(32767), false);
   EXPECT_EQ(w.re, -32768);
+  threshold(&small, &w, 1, int16_t(-32768), false);
+  EXPECT_EQ(w.re, 32767);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -18,17 +18,21 @@ TEST(Contexts, AreCheckedInOrder) {
   } cases[] = {
       {qimsFFTGetSize_C_32fc(31, 3, 0, nullptr, &b, &c), qimStsFftOrderErr},
       {qimsFFTGetSize_C_32fc(-1, 1, 0, &a, &b, &c), qimStsFftOrderErr},
+      {qimsFFTGetSize_C_32fc(30, 3, 0, nullptr, &b, &c), qimStsNullPtrErr},
+      {qimsFFTGetSize_C_32fc(30, 3, 0, &a, nullptr, &c), qimStsNullPtrErr},
       {qimsFFTGetSize_C_32fc(30, 3, 0, &a, &b, nullptr), qimStsNullPtrErr},
       {qimsFFTGetSize_C_32fc(30, 3, 0, &a, &b, &c), qimStsFftFlagErr},
       {qimsFFTGetSize_C_32fc(29, 1, 0, &a, &b, &c), qimStsFftOrderErr},
       {qimsFFTGetSize_R_32f(30, 1, 0, &a, &b, &c), qimStsFftOrderErr},
       {qimsFFTInit_C_32fc(nullptr, -1, 3, 0, nullptr, nullptr), qimStsNullPtrErr},
       {qimsFFTInit_C_32fc(&fft, 29, 3, 0, nullptr, nullptr), qimStsFftOrderErr},
+      {qimsFFTInit_C_32fc(&fft, -1, 1, 0, memory.data(), nullptr), qimStsFftOrderErr},
       {qimsFFTInit_R_32f(&realFft, 30, 3, 0, memory.data(), nullptr), qimStsFftOrderErr},
       {qimsFFTInit_R_32f(&realFft, 4, 3, 0, nullptr, nullptr), qimStsNullPtrErr},
       {qimsFFTInit_R_32f(&realFft, 4, 3, 0, memory.data(), nullptr), qimStsFftFlagErr},
       {qimsFFTInitAlloc_C_32fc(nullptr, 31, 3, 0), qimStsNullPtrErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 31, 3, 0), qimStsFftOrderErr},
+      {qimsFFTInitAlloc_C_32fc(&fft, -1, 1, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 29, 3, 0), qimStsFftFlagErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 29, 1, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_R_32f(&realFft, 30, 1, 0), qimStsFftOrderErr},
@@ -64,13 +68,18 @@ TEST(Contexts, AreCheckedInOrder) {
   EXPECT_EQ(qimsFFTFree_R_32f(realFft), qimStsNoErr);
 }
 
-// In the caller's memory and with the caller's buffer, both of exactly the reported size and at odd addresses.
+// In the caller's memory and with the caller's buffer, both of exactly the reported size. Neither begins on a 64-byte
+// boundary: what needs one must not write behind the end.
 TEST(Contexts, LieInTheCallersMemory) {
   int32_t contextBytes = 0, initBytes, workBytes = 0, reported;
   ASSERT_EQ(qimsFFTGetSize_C_32fc(order, 4, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
   EXPECT_EQ(initBytes, 0);
-  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 1, false};
+  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 33, false};
   const Image<uint8_t> memory({contextBytes, 1}, odd), buffer({workBytes, 1}, odd);
+  const auto behind = [odd](const Image<uint8_t>& block, int bytes) {
+    return std::string(block.data<char>() + bytes, size_t(odd.slack));
+  };
+  const std::string behindMemory = behind(memory, contextBytes), behindBuffer = behind(buffer, workBytes);
   QimsFFTContext_C_32fc* context = nullptr;
   ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data<uint8_t>(), nullptr), qimStsNoErr);
   EXPECT_EQ(qimsFFTGetBufSize_C_32fc(context, &reported), qimStsNoErr);
@@ -89,6 +98,8 @@ TEST(Contexts, LieInTheCallersMemory) {
   EXPECT_TRUE(near(line, expected, tolerance(result)));
   EXPECT_EQ(qimsFFTInv_CToC_32fc(data, data, context, nullptr), qimStsNoErr);
   EXPECT_TRUE(near(line, before, 1e-6));
+  EXPECT_EQ(behind(memory, contextBytes), behindMemory);
+  EXPECT_EQ(behind(buffer, workBytes), behindBuffer);
 
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
@@ -117,24 +128,14 @@ TEST(Contexts, Scale) {
     EXPECT_EQ(qimsDFTFwd_RToPack_32f(impulse, spectrum, dft, nullptr), qimStsNoErr);
     EXPECT_NEAR(spectrum[length - 3] / one.forward, 1, 0.01);
     EXPECT_EQ(qimsDFTFree_R_32f(dft), qimStsNoErr);
-  }
-}
 
-TEST(Contexts, SplitParts) {
-  for (int32_t n : {1, 2, 16, 4096}) {
-    QimsFFTContext_C_32fc* context = nullptr;
-    ASSERT_EQ(qimsFFTInitAlloc_C_32fc(&context, __builtin_ctz(unsigned(n)), 8, 0), qimStsNoErr);
-    const Numbers numbers = randomNumbers(size_t(n)), result = expectedTransform(numbers, -1);
-    std::vector<float> re(numbers.size()), im(re), toRe(re), toIm(re), work(4 * re.size());
-    for (size_t i = 0; i < re.size(); i++) re[i] = float(numbers[i].real()), im[i] = float(numbers[i].imag());
-    fftInCacheFwdSplit_32f(re.data(), im.data(), toRe.data(), toIm.data(), context, work.data());
-    for (size_t i = 0; i < re.size(); i++) {
-      EXPECT_NEAR(toRe[i], result[i].real(), tolerance(result));
-      EXPECT_NEAR(toIm[i], result[i].imag(), tolerance(result));
-    }
-    fftInCacheInvSplit_32f(toRe.data(), toIm.data(), toRe.data(), toIm.data(), context, work.data());
-    for (size_t i = 0; i < re.size(); i++) EXPECT_NEAR(toIm[i] / float(n), im[i], 1e-6);
-    qimsFFTFree_C_32fc(context);
+    QimsDFTContext_C_32fc* complex = nullptr;
+    Complex32f numbers[3] = {{}, {1, 0}, {}};
+    ASSERT_EQ(qimsDFTInitAlloc_C_32fc(&complex, 3, one.flag, 0), qimStsNoErr);
+    EXPECT_EQ(qimsDFTFwd_CToC_32fc(numbers, numbers, complex, nullptr), qimStsNoErr);
+    EXPECT_EQ(qimsDFTInv_CToC_32fc(numbers, numbers, complex, nullptr), qimStsNoErr);
+    EXPECT_NEAR(numbers[1].re, one.flag == 8 ? 3 : 1, 1e-6);
+    EXPECT_EQ(qimsDFTFree_C_32fc(complex), qimStsNoErr);
   }
 }
 

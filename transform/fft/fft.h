@@ -1,5 +1,5 @@
-// Fourier transforms of 2^order numbers, as those in dft.h, with contexts that may also lie in the caller's memory.
-// There they stay where they were built.
+// Fourier transforms of 2^order numbers: the same as in dft.h, but a context may also lie in the caller's memory. It
+// can't be moved from there, since it points to tables in that memory.
 #pragma once
 #include "transform/dft/context.h"
 
@@ -18,7 +18,7 @@ inline StatusCode getFftSize(int32_t order, int32_t flag, int32_t* contextBytes,
   transform.choose(length);
   const int64_t context = bytesWithMargin(build<C>(nullptr, length, normalisation, 0, false));
   const int64_t work = bytesWithMargin(transform.workFloats() * int64_t(sizeof(float)));
-  if (context > INT32_MAX || work > INT32_MAX) return qimStsFftOrderErr;  // only the library's own memory is so large
+  if (context > INT32_MAX || work > INT32_MAX) return qimStsFftOrderErr;  // InitAlloc takes such orders, too
   *contextBytes = int32_t(context);
   *initBytes = 0;
   *workBytes = int32_t(work);
@@ -33,7 +33,7 @@ inline StatusCode initFft(C** context, int32_t order, int32_t flag, int32_t hint
   C* const place = reinterpret_cast<C*>(alignUp(memory, 64));
   const int64_t length = int64_t(1) << order;
   Normalisation normalisation;
-  place->id = 0;
+  place->tag = 0;
   if (!normalisation.choose(flag, length)) return qimStsFftFlagErr;
   build<C>(place, length, normalisation, hint, false);
   *context = place;
@@ -51,7 +51,8 @@ inline StatusCode initAllocatedFft(C** context, int32_t order, int32_t flag, int
   return buildAllocated(context, length, normalisation, hint);
 }
 
-// The bytes that a context, its initialisation (none) and one transform need. The hint is never read.
+// How many bytes the caller provides for a context, for its initialisation (0) and for the work buffer of a transform.
+// The unnamed hint changes nothing.
 inline StatusCode qimsFFTGetSize_C_32fc(int32_t order, int32_t flag, int32_t, int32_t* contextBytes, int32_t* initBytes,
                                         int32_t* workBytes) {
   return getFftSize<QimsFFTContext_C_32fc>(order, flag, contextBytes, initBytes, workBytes);
@@ -98,24 +99,6 @@ inline StatusCode qimsFFTFwd_RToPack_32f(const float* src, float* dst, const Qim
 inline StatusCode qimsFFTInv_PackToR_32f(const float* src, float* dst, const QimsFFTContext_R_32f* context,
                                          uint8_t* buffer) {
   return run<true>(src, dst, context, buffer);
-}
-
-// Real and imaginary parts in vectors of their own, unscaled and unchecked. work holds 4 * 2^order floats on a 64-byte
-// boundary.
-template <bool inverse>
-inline void transformSplit(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                           const QimsFFTContext_C_32fc* context, float* work) {
-  interleave(srcRe, srcIm, work, context->length);
-  context->transform.line<inverse>(work, work, work + 2 * context->length);
-  separate(work, dstRe, dstIm, context->length);
-}
-inline void fftInCacheFwdSplit_32f(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                                   const QimsFFTContext_C_32fc* context, float* work) {
-  transformSplit<false>(srcRe, srcIm, dstRe, dstIm, context, work);
-}
-inline void fftInCacheInvSplit_32f(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm,
-                                   const QimsFFTContext_C_32fc* context, float* work) {
-  transformSplit<true>(srcRe, srcIm, dstRe, dstIm, context, work);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -114,15 +114,9 @@ static void expectWidened() {
 TEST(Vector, LoadsWidened) {
   expectWidened<S16, uint8_t>();
   expectWidened<U16, uint8_t>();
-  expectWidened<S16, int8_t>();
   expectWidened<S32, uint8_t>();
-  expectWidened<S32, int8_t>();
   expectWidened<S32x4, uint8_t>();
-  expectWidened<S32, uint16_t>();
-  expectWidened<S32, int16_t>();
   expectWidened<F32, uint8_t>();
-  expectWidened<F32, uint16_t>();
-  expectWidened<F32, int16_t>();
   expectWidened<F32x4, uint8_t>();
   expectWidened<F32, float>();
   expectWidened<F64, float>();

@@ -40,8 +40,7 @@ static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect
   Image<Rgb16> dst(part, layout), expected = dst;
   for (int y = 0; y < part.height; y++)
     for (int x = 0; x < part.width; x++) expected.set(x, y, demosaicked(src, size, grid, region.x + x, region.y + y));
-  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src.data<uint16_t>(), region, size, src.step(), dst.data<uint16_t>(), dst.step(),
-                                   CfaGridOrder(grid)),
+  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src.data(), region, size, src.step(), dst.data(), dst.step(), CfaGridOrder(grid)),
             qimStsNoErr);
   EXPECT_TRUE(same(dst, expected)) << "grid " << grid << ", region " << region.x << " " << region.y << " "
                                    << region.width << " " << region.height;
@@ -84,7 +83,7 @@ TEST(Demosaic, ChecksPointersThenSizeThenGridThenRegion) {
       {src, dst, {2, 0, 1, 1}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {0, 2, 1, 1}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {0, 0, 0, 2}, {2, 2}, 0, qimStsSizeErr},
-      {src, dst, {0, 0, 2, -1}, {2, 2}, 0, qimStsSizeErr},
+      {src, dst, {0, 0, 2, 0}, {2, 2}, 0, qimStsSizeErr},
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(c.src, c.region, c.size, 4, c.dst, 12, CfaGridOrder(c.grid)), c.status);

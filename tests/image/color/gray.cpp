@@ -1,15 +1,18 @@
 #include "image/color/gray.h"
 
+#include <algorithm>
+
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
 
-// The levels rounded to nearest, and with products cut to whole 256ths. The last few pixels of a row have the former.
+// A gray level: rounded to nearest, as the last few pixels of a row are, or with products cut to whole 256ths.
 template <class Pixel>
 static uint8_t grayOf(Pixel p, GrayWeights w, bool cut) {
   const int products[] = {w.red * p[0], w.green * p[1], w.blue * p[2]};
-  if (cut) return uint8_t((products[0] / 256 + products[1] / 256 + products[2] / 256 + 64) / 128);
-  return uint8_t((products[0] + products[1] + products[2] + 16384) / 32768);
+  const int rounded = cut ? (products[0] / 256 + products[1] / 256 + products[2] / 256 + 64) / 128
+                          : (products[0] + products[1] + products[2] + 16384) / 32768;
+  return uint8_t(std::min(rounded, 255));
 }
 
 template <class Pixel, class Convert>
@@ -30,27 +33,31 @@ static void convertsJustTheRegion(GrayWeights weights, int unit, Convert convert
 
 TEST(Gray, ConvertsJustTheRegion) {
   convertsJustTheRegion<Rgb8>(luminance, level >= AVX2 ? 16 : 4, [](auto& src, auto& dst, ImageSize size) {
-    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(),
-                                     size),
-              qimStsNoErr);
+    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), size), qimStsNoErr);
   });
 }
 
 TEST(Gray, OtherWeightsAndFourChannels) {
-  const GrayWeights weights = grayWeights(0.25f, 0.5f, 0.2f);
-  EXPECT_EQ(weights.blue, 6554);
+  const GrayWeights limits = grayWeights(-1, 3, 0.2f);
+  EXPECT_EQ(limits.red, 0);
+  EXPECT_EQ(limits.green, 65535);
+  EXPECT_EQ(limits.blue, 6554);
+  const GrayWeights weights = grayWeights(0.3f, 0.6f, 0.2f);  // white would be 281
+  convertsJustTheRegion<Rgb8>(weights, level >= AVX2 ? 16 : 4, [=](auto& src, auto& dst, ImageSize size) {
+    grayImage<3>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
+  });
   convertsJustTheRegion<std::array<uint8_t, 4>>(weights, 8, [=](auto& src, auto& dst, ImageSize size) {
-    grayImage<4>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, weights);
+    grayImage<4>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
   });
 }
 
 TEST(Gray, InPlace) {
-  for (int width : {1, 17, 32, 33, 47, 64, 100}) {
+  for (int width : {1, 20, 32, 33, 47, 64, 100}) {
     const Image<Rgb8> src({width, 3}, {});
     const Image<uint8_t> dst({width, 3}, {});
     const Image<Rgb8> inPlace = src;
-    qimiRGBToGray_8u_C3C1R(src.data<uint8_t>(), src.step(), dst.data<uint8_t>(), dst.step(), {width, 3});
-    uint8_t* const pixels = inPlace.data<uint8_t>();
+    qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), {width, 3});
+    uint8_t* const pixels = inPlace.data();
     qimiRGBToGray_8u_C3C1R(pixels, inPlace.step(), pixels, inPlace.step(), {width, 3});
     for (int y = 0; y < 3; y++)
       EXPECT_EQ(memcmp(pixels + y * inPlace.step(), dst.data<uint8_t>() + y * width, width), 0);
@@ -63,7 +70,7 @@ TEST(Gray, ChecksPointersThenSize) {
   EXPECT_EQ(qimiRGBToGray_8u_C3C1R(nullptr, 3, &dst, 1, {0, 1}), qimStsNullPtrErr);
   EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, nullptr, 1, {0, 1}), qimStsNullPtrErr);
   EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {1, -1}), qimStsSizeErr);
+  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {1, 0}), qimStsSizeErr);
   EXPECT_EQ(dst, 7);
 }
 

@@ -18,7 +18,7 @@ static void copies(Copy copy, Move move) {
         move(src.get(x, y), pixel);
         expected.set(x, y, pixel);
       }
-    copy(src.template data<T>(), src.step(), dst.template data<T>(), dst.step(), size);
+    copy(src.data(), src.step(), dst.data(), dst.step(), size);
     EXPECT_TRUE(same(dst, expected));
   });
 }
@@ -78,10 +78,10 @@ static void writesJustTheSelectedPixels() {
       expectedCopy.set(x, 0, src.get(x, 0));
       expectedSet.set(x, 0, src.get(0, 0));
     }
-    copyRowMasked<T, channels>(src.template data<T>(), copied.template data<T>(), size.width, mask.data<uint8_t>());
+    copyRowMasked<T, channels>(src.data(), copied.data(), size.width, mask.data());
     EXPECT_TRUE(same(copied, expectedCopy));
     const Pixel value = src.get(0, 0);
-    setRowMasked<T, channels>(&value, set.template data<T>(), size.width, mask.data<uint8_t>());
+    setRowMasked<T, channels>(&value, set.data(), size.width, mask.data());
     EXPECT_TRUE(same(set, expectedSet));
   });
 }

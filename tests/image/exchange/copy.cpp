@@ -9,7 +9,7 @@ static void copiesJustTheRegion(StatusCode (*copy)(const Element*, int32_t, Elem
     Image<Pixel> dst(size, layout), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, src.get(x, y));
-    EXPECT_EQ(copy(src.template data<Element>(), src.step(), dst.template data<Element>(), dst.step(), size), 0);
+    EXPECT_EQ(copy(src.data(), src.step(), dst.data(), dst.step(), size), 0);
     EXPECT_TRUE(same(dst, expected));
   });
 }
@@ -27,7 +27,7 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   EXPECT_EQ(qimiCopy_8u_C1R(nullptr, 1, dst, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, nullptr, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, -1}), qimStsSizeErr);
+  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, 0}), qimStsSizeErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 0, dst, 3, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(dst, dst + 6), (std::vector<uint8_t>{1, 2, 3, 1, 2, 3}));
 }
@@ -36,7 +36,7 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
 // four that exist, and so to the forbidden page.
 TEST(CopyDeathTest, CountsBeyond32Bits) {
   const Image<uint8_t> src({65536, 4}, {}), dst({65536, 4}, {});
-  EXPECT_DEATH(qimiCopy_8u_C1R(src.data<uint8_t>(), 65536, dst.data<uint8_t>(), 65536, {65536, 65537}), "");
+  EXPECT_DEATH(qimiCopy_8u_C1R(src.data(), 65536, dst.data(), 65536, {65536, 65537}), "");
 }
 
 }  // namespace qim::QIM_CLASS

@@ -16,7 +16,7 @@ static void mirrors(ImageSize size, Layout layout) {
         expected.set(toX, toY, src.get(x, y));
         expectedInPlace.set(toX, toY, src.get(x, y));
       }
-    int32_t *const from = src.data<int32_t>(), *const to = dst.data<int32_t>();
+    int32_t *const from = src.data(), *const to = dst.data();
     EXPECT_EQ(qimiMirror_32s_C3R(from, src.step(), to, dst.step(), size, flip), 0);
     EXPECT_TRUE(same(dst, expected));
     EXPECT_EQ(qimiMirror_32s_C3R(from, src.step(), from, src.step(), size, flip), 0);
@@ -26,7 +26,7 @@ static void mirrors(ImageSize size, Layout layout) {
 
 TEST(Mirror, MovesWholePixelsOfJustTheRegion) { forEachImage({2, 3, 4, 5, 7, 8, 9, 10, 17, 33}, {2, 3, 5}, mirrors); }
 
-TEST(Mirror, StreamsLargeImages) { mirrors({404, 601}, {0, false, 0, false}); }
+TEST(Mirror, StreamsLargeImages) { mirrors({1000, 701}, {0, false, 0, false}); }
 
 TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   constexpr MirrorAxis noFlip = MirrorAxis(3);
@@ -37,7 +37,7 @@ TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   };
   for (int32_t* dst : {a, b}) {  // in place and not
     EXPECT_EQ(mirror(a, dst, {0, 1}, noFlip), qimStsSizeErr);
-    EXPECT_EQ(mirror(a, dst, {1, -1}, noFlip), qimStsSizeErr);
+    EXPECT_EQ(mirror(a, dst, {1, 0}, noFlip), qimStsSizeErr);
     EXPECT_EQ(mirror(a, dst, {1, 1}, noFlip), qimStsMirrorFlipErr);
     EXPECT_EQ(mirror(a, dst, {2, 1}, mirrorHorizontalAxis), qimStsSizeErr);
     EXPECT_EQ(mirror(a, dst, {1, 2}, mirrorVerticalAxis), qimStsSizeErr);

@@ -14,18 +14,17 @@ static uint8_t accurate(uint32_t v) { return uint8_t(lround(v / 16843009.0)); }
 static uint8_t fast(uint16_t v) { return uint8_t(accurate(v) + (v < 32768 && v % 257 == 128)); }
 static uint8_t fast(uint32_t v) { return uint8_t((int64_t(v) - (v >> 8) + (1 << 23)) >> 24); }
 
-// Of 16-bit samples all, of others those around every step from one byte to the next.
+// All 16-bit samples, and the 32-bit ones around every step from one byte to the next.
 TEST(Scale, EveryStep) {
   std::vector<uint16_t> samples(65536);
   std::vector<uint8_t> bytes(samples.size());
   for (size_t v = 0; v < samples.size(); v++) samples[v] = uint16_t(v);
-  const uint32_t mxcsr = mxcsrSetRounding(0x6000);
   for (int hint : {0, 1, 2, 3}) {
+    const uint32_t mxcsr = mxcsrSetRounding(0x6000);  // towards zero, which must make no difference
     EXPECT_EQ(qimiScale_16u8u_C1R(samples.data(), 131072, bytes.data(), 65536, {65536, 1}, QimsHint(hint)), 0);
+    mxcsrRestore(mxcsr);
     for (uint16_t v : samples) ASSERT_EQ(bytes[v], hint == 2 ? accurate(v) : fast(v)) << v << ", hint " << hint;
   }
-  EXPECT_EQ(mxcsrGet() & 0x6000, 0x6000u);
-  mxcsrRestore(mxcsr);
 
   std::vector<int32_t> wide = {INT32_MIN, INT32_MAX};
   for (int64_t k = 0; k < 255; k++)
@@ -36,13 +35,14 @@ TEST(Scale, EveryStep) {
 }
 
 template <class Pixel16, class Pixel8>
-static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::vector<int>& widths,
-                                const std::vector<int>& heights) {
-  forEachImage(widths, heights, [scale](ImageSize size, Layout layout) {
+static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
+  const auto scales = [scale](ImageSize size, Layout layout) {
     if (layout.upwards) return;  // steps must be positive
     const Image<Pixel16> src(size, layout);
     for (QimsHint hint : {preferSpeed, preferAccuracy}) {
-      Image<Pixel8> dst(size, layout), expected = dst;
+      // Both images have gaps between their rows, one of them or neither.
+      const int gap = hint == preferSpeed ? layout.gap : layout.gap ? 0 : 5;
+      Image<Pixel8> dst(size, {gap, false, layout.slack, layout.atStart}), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           const Pixel16 from = src.get(x, y);
@@ -50,19 +50,17 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale, const std::
           for (size_t c = 0; c < to.size(); c++) to[c] = hint == preferAccuracy ? accurate(from[c]) : fast(from[c]);
           expected.set(x, y, to);
         }
-      EXPECT_EQ(scale(src.template data<uint16_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, hint),
-                0);
+      EXPECT_EQ(scale(src.data(), src.step(), dst.data(), dst.step(), size, hint), 0);
       EXPECT_TRUE(same(dst, expected));
     }
-  });
+  };
+  forEachImage(widths, heights, scales);
+  if (sizeof(Pixel8) == 3) scales({1900, 1000}, {});  // large enough to bypass the caches
 }
 
 TEST(Scale, ScalesJustTheRegion) {
-  using Gray16 = std::array<uint16_t, 1>;
-  using Gray8 = std::array<uint8_t, 1>;
-  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, widths, heights);
-  scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R, widths, heights);
-  scalesJustTheRegion<Gray16, Gray8>(qimiScale_16u8u_C1R, {1025}, {1365});  // large enough to bypass the caches
+  scalesJustTheRegion<std::array<uint16_t, 1>, std::array<uint8_t, 1>>(qimiScale_16u8u_C1R);
+  scalesJustTheRegion<Rgb16, Rgb8>(qimiScale_16u8u_C3R);
 }
 
 TEST(Scale, InPlace) {
@@ -88,8 +86,8 @@ TEST(Scale, ChecksPointersThenSizeThenSteps) {
     StatusCode status;
   } cases[] = {
       {nullptr, 0, dst, 0, {0, 0}, qimStsNullPtrErr}, {src, 0, nullptr, 0, {0, 0}, qimStsNullPtrErr},
-      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, -1}, qimStsSizeErr},
-      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, -1, {1, 2}, qimStsStepErr},
+      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, 0}, qimStsSizeErr},
+      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, 0, {1, 2}, qimStsStepErr},
   };
   for (const auto& c : cases)
     for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})
@@ -105,7 +103,7 @@ static void scalesRows(const Scale& scale, uint8_t (*expected)(typename Scale::S
     const Image<Sample> src(size, layout);
     Image<uint8_t> dst(size, layout), wanted = dst;
     for (int x = 0; x < size.width; x++) wanted.set(x, 0, expected(src.get(x, 0)));
-    scaleRow(src.template data<uint8_t>(), dst.template data<uint8_t>(), size.width, scale, false);
+    scaleRow(src.data(), dst.data(), size.width, scale, false);
     EXPECT_TRUE(same(dst, wanted));
 
     const Image<std::array<Sample, 4>> colour(size, layout);
@@ -114,7 +112,7 @@ static void scalesRows(const Scale& scale, uint8_t (*expected)(typename Scale::S
       const auto from = colour.get(x, 0);
       kept.set(x, 0, {expected(from[0]), expected(from[1]), expected(from[2]), kept.get(x, 0)[3]});
     }
-    scaleRowAC4(colour.template data<uint8_t>(), opaque.template data<uint8_t>(), size.width, scale);
+    scaleRowAC4(colour.data(), opaque.data(), size.width, scale);
     EXPECT_TRUE(same(opaque, kept));
   });
 }

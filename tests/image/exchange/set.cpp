@@ -4,16 +4,18 @@ namespace qim::QIM_CLASS {
 
 template <class Pixel>
 static void setsJustTheRegion(StatusCode (*set)(Pixel, Pixel*, int32_t, ImageSize), Pixel value) {
-  forEachImage(widths, heights, [set, value](ImageSize size, Layout layout) {
+  const auto sets = [set, value](ImageSize size, Layout layout) {
     Image<Pixel> dst(size, layout), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, value);
-    EXPECT_EQ(set(value, dst.template data<Pixel>(), dst.step(), size), qimStsNoErr);
+    EXPECT_EQ(set(value, dst.data(), dst.step(), size), qimStsNoErr);
     EXPECT_TRUE(same(dst, expected));
-  });
+  };
+  forEachImage(widths, heights, sets);
+  sets({1100, 1000}, {});  // a run of more than a megabyte
   EXPECT_EQ(set(value, nullptr, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(set(value, &value, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(set(value, &value, 1, {1, -1}), qimStsSizeErr);
+  EXPECT_EQ(set(value, &value, 1, {1, 0}), qimStsSizeErr);
 }
 
 TEST(Set, SetsJustTheRegion) {
@@ -41,12 +43,13 @@ TEST(Set, OneChannelOfFour) {
   uint16_t pixel[4];
   EXPECT_EQ(qimiSet_16u_C4CR(1, nullptr, 8, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, {1, 0}), qimStsSizeErr);
+  EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, {0, 1}), qimStsSizeErr);
 }
 
 // As in the test of Copy: 65537 gapless rows of 65536 bytes don't stop after the first.
 TEST(SetDeathTest, CountsBeyond32Bits) {
   const Image<uint8_t> dst({65536, 4}, {});
-  EXPECT_DEATH(qimiSet_8u_C1R(7, dst.data<uint8_t>(), 65536, {65536, 65537}), "");
+  EXPECT_DEATH(qimiSet_8u_C1R(7, dst.data(), 65536, {65536, 65537}), "");
 }
 
 }  // namespace qim::QIM_CLASS

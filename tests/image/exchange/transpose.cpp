@@ -25,7 +25,7 @@ static void expectTransposeInPlace(int side, Layout layout, Run run) {
 template <class Pixel, class Element>
 static void transposesJustTheRegion(StatusCode (*function)(const Element*, int32_t, Element*, int32_t, ImageSize)) {
   const auto run = [function](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
-    EXPECT_EQ(function(src.template data<Element>(), src.step(), dst.template data<Element>(), dst.step(), size), 0);
+    EXPECT_EQ(function(src.data(), src.step(), dst.data(), dst.step(), size), 0);
   };
   const std::vector<int> sides = {1, 2, 5, 31, 32, 33, 64, 65, 100};
   forEachImage(sides, sides, [run](ImageSize size, Layout layout) {
@@ -49,11 +49,11 @@ static void transposesInBlocks() {
   for (const bool streaming : {false, true})
     for (const Layout& layout : {Layout{0, false, 0, true}, Layout{64, true, 60, false}, Layout{7, false, 3, false}})
       for (const ImageSize size : {ImageSize{1, 1}, {65, 130}, {300, 61}, {256, 520}})
-        expectTranspose<Pixel>(
-            size, layout, [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
-              transposeBlocks<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(),
-                                             dst.step(), size.width, size.height, streaming);
-            });
+        expectTranspose<Pixel>(size, layout,
+                               [streaming](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
+                                 transposeBlocks<sizeof(Pixel)>(src.data(), src.step(), dst.data(), dst.step(),
+                                                                size.width, size.height, streaming);
+                               });
 }
 
 TEST(Transpose, TransposesInBlocks) {
@@ -76,9 +76,8 @@ static void turns() {
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(y, size.width - 1 - x, src.get(x, y));
     const ptrdiff_t step = dst.step();
-    transposeImage<sizeof(Pixel)>(src.template data<uint8_t>(), src.step(),
-                                  dst.template data<uint8_t>() + (size.width - 1) * step, -step, size.width,
-                                  size.height);
+    transposeImage<sizeof(Pixel)>(src.data(), src.step(), dst.template data<uint8_t>() + (size.width - 1) * step, -step,
+                                  size.width, size.height);
     EXPECT_TRUE(same(dst, expected));
   });
 }
@@ -103,10 +102,10 @@ TEST(Transpose, ChecksPlaceThenPointersThenSize) {
       {nullptr, b, 3, {0, 0}, qimStsNullPtrErr},
       {a, nullptr, 3, {3, 4}, qimStsNullPtrErr},
       {a, b, 4, {0, 4}, qimStsSizeErr},
-      {a, b, 4, {3, -1}, qimStsSizeErr},
+      {a, b, 4, {3, 0}, qimStsSizeErr},
       {a, a, 3, {-1, -1}, qimStsSizeErr},
       {a, a, 3, {3, 4}, qimStsSizeErr},
-      {a, a, 4, {1, 1}, qimStsNoErr},
+      {b, b, 4, {1, 2}, qimStsNoErr},  // not in place
   };
   for (const auto& c : cases) EXPECT_EQ(qimiTranspose_8u_C1R(c.src, 3, c.dst, c.dstStep, c.size), c.status);
   for (int i = 0; i < 12; i++) EXPECT_EQ(a[i] - i, 1 + b[i]);

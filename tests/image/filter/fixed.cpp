@@ -1,37 +1,42 @@
 #include "image/filter/fixed.h"
 
 #include <cmath>
+#include <functional>
 #include <limits>
 
 #include "tests/frame.h"
 
 namespace qim::QIM_CLASS {
 
-using Kernel = std::vector<std::vector<int>>;
+struct Kernel {
+  int size;
+  int weight[5][5];
+};
 
-static Kernel product(const std::vector<int>& column, const std::vector<int>& row) {
-  Kernel kernel;
-  for (int y : column) {
-    kernel.emplace_back();
-    for (int x : row) kernel.back().push_back(x * y);
-  }
+template <int size>
+static constexpr Kernel product(const int (&column)[size], const int (&row)[size]) {
+  Kernel kernel = {size, {}};
+  for (int y = 0; y < size; y++)
+    for (int x = 0; x < size; x++) kernel.weight[y][x] = column[y] * row[x];
   return kernel;
 }
-// So many times the pixel in the middle, less the whole window.
-static Kernel lessWindow(int centre, int size) {
-  Kernel kernel(size, std::vector<int>(size, -1));
-  kernel[size / 2][size / 2] += centre;
+// A multiple of the pixel in the middle, less the whole window.
+static constexpr Kernel lessWindow(int centre, int size) {
+  Kernel kernel = {size, {}};
+  for (int y = 0; y < size; y++)
+    for (int x = 0; x < size; x++) kernel.weight[y][x] = -1;
+  kernel.weight[size / 2][size / 2] += centre;
   return kernel;
 }
 
-static const std::vector<int> box3 = {1, 1, 1}, smooth3 = {1, 2, 1}, scharr3 = {3, 10, 3}, second3 = {1, -2, 1},
-                              leftLessRight3 = {1, 0, -1}, rightLessLeft3 = {-1, 0, 1}, lowerLessUpper3 = {-1, 0, 1};
-static const std::vector<int> box5 = {1, 1, 1, 1, 1}, smooth5 = {1, 4, 6, 4, 1}, second5 = {1, 0, -2, 0, 1},
-                              leftLessRight5 = {1, 2, 0, -2, -1}, lowerLessUpper5 = {-1, -2, 0, 2, 1};
-static const Kernel gauss5 = {
-    {2, 7, 12, 7, 2}, {7, 31, 52, 31, 7}, {12, 52, 127, 52, 12}, {7, 31, 52, 31, 7}, {2, 7, 12, 7, 2}};
-static const Kernel laplace5 = {
-    {-1, -3, -4, -3, -1}, {-3, 0, 6, 0, -3}, {-4, 6, 20, 6, -4}, {-3, 0, 6, 0, -3}, {-1, -3, -4, -3, -1}};
+constexpr int box3[] = {1, 1, 1}, smooth3[] = {1, 2, 1}, scharr3[] = {3, 10, 3}, second3[] = {1, -2, 1},
+              leftLessRight3[] = {1, 0, -1}, rightLessLeft3[] = {-1, 0, 1}, lowerLessUpper3[] = {-1, 0, 1};
+constexpr int box5[] = {1, 1, 1, 1, 1}, smooth5[] = {1, 4, 6, 4, 1}, second5[] = {1, 0, -2, 0, 1},
+              leftLessRight5[] = {1, 2, 0, -2, -1}, lowerLessUpper5[] = {-1, -2, 0, 2, 1};
+constexpr Kernel gauss5 = {
+    5, {{2, 7, 12, 7, 2}, {7, 31, 52, 31, 7}, {12, 52, 127, 52, 12}, {7, 31, 52, 31, 7}, {2, 7, 12, 7, 2}}};
+constexpr Kernel laplace5 = {
+    5, {{-1, -3, -4, -3, -1}, {-3, 0, 6, 0, -3}, {-4, 6, 20, 6, -4}, {-3, 0, 6, 0, -3}, {-1, -3, -4, -3, -1}}};
 
 template <class T>
 static T rounded(double sum, int divisor) {
@@ -40,33 +45,32 @@ static T rounded(double sum, int divisor) {
   return T(std::nearbyint(std::fmin(std::fmax(sum / divisor, Limits::lowest()), Limits::max())));
 }
 
-// Compares filter(src, srcStep, dst, dstStep, size) with the plain sum over every pixel's window.
-template <PixelLayout layout, class S, class D, class Filter>
-static void sumsWindows(const Kernel& kernel, int divisor, const std::vector<int>& widths, Filter filter) {
-  constexpr int channels = pixelLength[layout];
-  const int more = int(kernel.size()) - 1;
+template <class S, class D>
+using Filter = std::function<void(const S* src, int32_t srcStep, D* dst, int32_t dstStep, ImageSize size)>;
+
+// Compares a filter with the plain sum over every pixel's window. Images are rows of elements here: neither this nor
+// passesFilter() is compiled for each layout.
+template <class S, class D>
+static void sumsWindows(PixelLayout layout, const Kernel& kernel, int divisor, const std::vector<int>& widths,
+                        const Filter<S, D>& filter) {
+  const int channels = pixelLength[layout], more = kernel.size - 1;
   forEachImage(widths, {1, 2}, [&](ImageSize size, Layout place) {
-    Image<std::array<S, channels>> src({size.width + more, size.height + more}, place);
+    const int count = size.width * channels;
+    Image<S> src({count + more * channels, size.height + more}, place);
     if (std::is_same_v<S, float>)  // whole numbers, whose sums are exact
       for (int y = 0; y < size.height + more; y++)
-        for (int x = 0; x < size.width + more; x++) {
-          std::array<S, channels> pixel;
-          for (int c = 0; c < channels; c++) pixel[c] = S((x * 37 + y * 59 + c * 83) % 1009 - 500);
-          src.set(x, y, pixel);
-        }
-    Image<std::array<D, channels>> dst(size, place), expected = dst;
+        for (int i = 0; i < count + more * channels; i++) src.set(i, y, S(randomFrom(-500, 500)));
+    Image<D> dst({count, size.height}, place), expected = dst;
     for (int y = 0; y < size.height; y++)
-      for (int x = 0; x < size.width; x++) {
-        auto pixel = expected.get(x, y);
-        for (int c = 0; c < (layout == AC4 ? 3 : channels); c++) {
-          double sum = 0;
-          for (int j = 0; j <= more; j++)
-            for (int i = 0; i <= more; i++) sum += kernel[j][i] * double(src.get(x + i, y + j)[c]);
-          pixel[c] = rounded<D>(sum, divisor);
-        }
-        expected.set(x, y, pixel);
+      for (int i = 0; i < count; i++) {
+        if (layout == AC4 && i % 4 == 3) continue;
+        double sum = 0;
+        for (int row = 0; row <= more; row++)
+          for (int tap = 0; tap <= more; tap++)
+            sum += kernel.weight[row][tap] * double(src.get(i + tap * channels, y + row));
+        expected.set(i, y, rounded<D>(sum, divisor));
       }
-    filter(src.template data<S>(), src.step(), dst.template data<D>(), dst.step(), size);
+    filter(src.data(), src.step(), dst.data(), dst.step(), size);
     EXPECT_TRUE(same(dst, expected));
   });
 }
@@ -111,17 +115,17 @@ static void filterRow(void (*first)(const S*, B*, B*, B*, int32_t),
   last(rows[0][0].data(), rows[1][1].data(), rows[2][2].data(), rows[3][1].data(), rows[4][0].data(), dst, count);
 }
 
-template <PixelLayout layout, class S, class... Buffers, class... Arguments>
-static void passesFilter(const Kernel& kernel, int divisor, void (*first)(const S*, Buffers...),
+template <class S, class... Buffers, class... Arguments>
+static void passesFilter(PixelLayout layout, const Kernel& kernel, int divisor, void (*first)(const S*, Buffers...),
                          void (*last)(Arguments...)) {
   using D = std::remove_pointer_t<std::tuple_element_t<sizeof...(Arguments) - 2, std::tuple<Arguments...>>>;
-  constexpr int channels = pixelLength[layout];
-  sumsWindows<layout, S, D>(kernel, divisor, {1, 2, 5, 16, 33, 100},
-                            [&](const S* src, int32_t srcStep, D* dst, int32_t dstStep, ImageSize size) {
-                              for (int y = 0; y < size.height; y++)
-                                filterRow(first, last, rowAt(src, y, srcStep), srcStep, rowAt(dst, y, dstStep),
-                                          size.width * channels, int(kernel.size()) / 2, channels);
-                            });
+  const int channels = pixelLength[layout];
+  const auto filter = [&](const S* src, int32_t srcStep, D* dst, int32_t dstStep, ImageSize size) {
+    for (int y = 0; y < size.height; y++)
+      filterRow(first, last, rowAt(src, y, srcStep), srcStep, rowAt(dst, y, dstStep), size.width * channels,
+                kernel.size / 2, channels);
+  };
+  sumsWindows<S, D>(layout, kernel, divisor, {1, 2, 5, 16, 33, 100}, filter);
 }
 
 template <PixelLayout layout>
@@ -137,27 +141,27 @@ static void inEveryLayout(Test test) {
 TEST(FixedFilter, DerivativesOf3x3) {
   inEveryLayout([](auto layout) {
     constexpr PixelLayout c = layout;
-    passesFilter<c>(product(box3, leftLessRight3), 1, fixedCol3Box_8u16s, fixedRow3Diff_16u8u<c>);
-    passesFilter<c>(product(lowerLessUpper3, box3), 1, fixedCol3Diff_8u16s, fixedRow3Box_16s8u<c>);
-    passesFilter<c>(product(lowerLessUpper3, smooth3), 1, fixedCol3Diff_8u16s, fixedRow3Smooth_16s8u<c>);
-    passesFilter<c>(product(smooth3, leftLessRight3), 1, fixedCol3Smooth_16s32s, fixedRow3Diff_32s16s<c>);
-    passesFilter<c>(product(lowerLessUpper3, box3), 1, fixedCol3Diff_16s32s, fixedRow3Box_32s16s<c>);
-    passesFilter<c>(product(lowerLessUpper3, smooth3), 1, fixedCol3Diff_16s32s, fixedRow3Smooth_32s16s<c>);
-    passesFilter<c>(product(smooth3, leftLessRight3), 1, fixedCol3Smooth_32f, fixedRow3Diff_32f<c>);
-    passesFilter<c>(product(lowerLessUpper3, box3), 1, fixedCol3Diff_32f, fixedRow3Box_32f<c>);
-    passesFilter<c>(product(second3, smooth3), 1, fixedCol3SecondDiff_32f, fixedRow3Smooth_32f<c>);
+    passesFilter(c, product(box3, leftLessRight3), 1, fixedCol3Box_8u16s, fixedRow3Diff_16u8u<c>);
+    passesFilter(c, product(lowerLessUpper3, box3), 1, fixedCol3Diff_8u16s, fixedRow3Box_16s8u<c>);
+    passesFilter(c, product(lowerLessUpper3, smooth3), 1, fixedCol3Diff_8u16s, fixedRow3Smooth_16s8u<c>);
+    passesFilter(c, product(smooth3, leftLessRight3), 1, fixedCol3Smooth_16s32s, fixedRow3Diff_32s16s<c>);
+    passesFilter(c, product(lowerLessUpper3, box3), 1, fixedCol3Diff_16s32s, fixedRow3Box_32s16s<c>);
+    passesFilter(c, product(lowerLessUpper3, smooth3), 1, fixedCol3Diff_16s32s, fixedRow3Smooth_32s16s<c>);
+    passesFilter(c, product(smooth3, leftLessRight3), 1, fixedCol3Smooth_32f, fixedRow3Diff_32f<c>);
+    passesFilter(c, product(lowerLessUpper3, box3), 1, fixedCol3Diff_32f, fixedRow3Box_32f<c>);
+    passesFilter(c, product(second3, smooth3), 1, fixedCol3SecondDiff_32f, fixedRow3Smooth_32f<c>);
   });
-  passesFilter<C1>(product(smooth3, leftLessRight3), 1, fixedCol3Smooth_8u16s, fixedRow3Diff_16s);
-  passesFilter<C1>(product(scharr3, rightLessLeft3), 1, fixedCol3Scharr_8u16s, fixedRow3DiffRev_16s);
-  passesFilter<C1>(product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_8u16s, fixedRow3Scharr_16s);
-  passesFilter<C1>(product(second3, smooth3), 1, fixedCol3SecondDiff_8u16s, fixedRow3Smooth_16s);
-  passesFilter<C1>(product(smooth3, second3), 1, fixedCol3Smooth_8s16s, fixedRow3SecondDiff_16s);
-  passesFilter<C1>(product(scharr3, leftLessRight3), 1, fixedCol3Scharr_8s16s, fixedRow3Diff_16s);
-  passesFilter<C1>(product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_8s16s, fixedRow3Scharr_16s);
-  passesFilter<C1>(product(second3, smooth3), 1, fixedCol3SecondDiff_8s16s, fixedRow3Smooth_16s);
-  passesFilter<C1>(product(scharr3, rightLessLeft3), 1, fixedCol3Scharr_32f, fixedRow3DiffRev_32f);
-  passesFilter<C1>(product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_32f, fixedRow3Scharr_32f);
-  passesFilter<C1>(product(smooth3, second3), 1, fixedCol3Smooth_32f, fixedRow3SecondDiff_32f);
+  passesFilter(C1, product(smooth3, leftLessRight3), 1, fixedCol3Smooth_8u16s, fixedRow3Diff_16s);
+  passesFilter(C1, product(scharr3, rightLessLeft3), 1, fixedCol3Scharr_8u16s, fixedRow3DiffRev_16s);
+  passesFilter(C1, product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_8u16s, fixedRow3Scharr_16s);
+  passesFilter(C1, product(second3, smooth3), 1, fixedCol3SecondDiff_8u16s, fixedRow3Smooth_16s);
+  passesFilter(C1, product(smooth3, second3), 1, fixedCol3Smooth_8s16s, fixedRow3SecondDiff_16s);
+  passesFilter(C1, product(scharr3, leftLessRight3), 1, fixedCol3Scharr_8s16s, fixedRow3Diff_16s);
+  passesFilter(C1, product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_8s16s, fixedRow3Scharr_16s);
+  passesFilter(C1, product(second3, smooth3), 1, fixedCol3SecondDiff_8s16s, fixedRow3Smooth_16s);
+  passesFilter(C1, product(scharr3, rightLessLeft3), 1, fixedCol3Scharr_32f, fixedRow3DiffRev_32f);
+  passesFilter(C1, product(lowerLessUpper3, scharr3), 1, fixedCol3Diff_32f, fixedRow3Scharr_32f);
+  passesFilter(C1, product(smooth3, second3), 1, fixedCol3Smooth_32f, fixedRow3SecondDiff_32f);
 }
 
 TEST(FixedFilter, GaussMeanHighPassAndSharpenOf3x3) {
@@ -165,63 +169,63 @@ TEST(FixedFilter, GaussMeanHighPassAndSharpenOf3x3) {
                sharpen = lessWindow(17, 3);
   inEveryLayout([&](auto layout) {
     constexpr PixelLayout c = layout;
-    passesFilter<c>(gauss, 16, fixedCol3Smooth_8u16s, filterGauss3x3Row_8u<c>);
-    passesFilter<c>(gauss, 16, fixedCol3Smooth_16s32s, filterGauss3x3Row_16s<c>);
-    passesFilter<c>(gauss, 16, fixedCol3Smooth_32f, filterGauss3x3Row_32f<c>);
-    passesFilter<c>(mean, 9, fixedCol3Box_8u16s, filterBox3x3Row_8u<c>);
-    passesFilter<c>(mean, 9, fixedCol3Box_16s32s, filterBox3x3Row_16s<c>);
-    passesFilter<c>(mean, 9, fixedCol3Box_32f, filterBox3x3Row_32f<c>);
-    passesFilter<c>(highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u<c>);
-    passesFilter<c>(highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u16s<c>);
-    passesFilter<c>(highPass, 1, fixedCol3Box_8s16s, filterHipass3x3Row_8s16s<c>);
-    passesFilter<c>(highPass, 1, fixedCol3Box_16s32s, filterHipass3x3Row_16s<c>);
-    passesFilter<c>(highPass, 1, fixedCol3Box_32f, filterHipass3x3Row_32f<c>);
-    passesFilter<c>(sharpen, 8, fixedCol3Box_8u16s, filterSharpen3x3Row_8u<c>);
-    passesFilter<c>(sharpen, 8, fixedCol3Box_16s32s, filterSharpen3x3Row_16s<c>);
-    passesFilter<c>(sharpen, 8, fixedCol3Box_32f, filterSharpen3x3Row_32f<c>);
+    passesFilter(c, gauss, 16, fixedCol3Smooth_8u16s, filterGauss3x3Row_8u<c>);
+    passesFilter(c, gauss, 16, fixedCol3Smooth_16s32s, filterGauss3x3Row_16s<c>);
+    passesFilter(c, gauss, 16, fixedCol3Smooth_32f, filterGauss3x3Row_32f<c>);
+    passesFilter(c, mean, 9, fixedCol3Box_8u16s, filterBox3x3Row_8u<c>);
+    passesFilter(c, mean, 9, fixedCol3Box_16s32s, filterBox3x3Row_16s<c>);
+    passesFilter(c, mean, 9, fixedCol3Box_32f, filterBox3x3Row_32f<c>);
+    passesFilter(c, highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u<c>);
+    passesFilter(c, highPass, 1, fixedCol3Box_8u16s, filterHipass3x3Row_8u16s<c>);
+    passesFilter(c, highPass, 1, fixedCol3Box_8s16s, filterHipass3x3Row_8s16s<c>);
+    passesFilter(c, highPass, 1, fixedCol3Box_16s32s, filterHipass3x3Row_16s<c>);
+    passesFilter(c, highPass, 1, fixedCol3Box_32f, filterHipass3x3Row_32f<c>);
+    passesFilter(c, sharpen, 8, fixedCol3Box_8u16s, filterSharpen3x3Row_8u<c>);
+    passesFilter(c, sharpen, 8, fixedCol3Box_16s32s, filterSharpen3x3Row_16s<c>);
+    passesFilter(c, sharpen, 8, fixedCol3Box_32f, filterSharpen3x3Row_32f<c>);
   });
 }
 
 TEST(FixedFilter, DerivativesOf5x5) {
-  passesFilter<C1>(product(smooth5, leftLessRight5), 1, fixedRow5Diff_8u16s, fixedRows5Smooth_16s);
-  passesFilter<C1>(product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_8u16s, fixedRows5Diff_16s);
-  passesFilter<C1>(product(smooth5, second5), 1, fixedRow5SecondDiff_8u16s, fixedRows5Smooth_16s);
-  passesFilter<C1>(product(second5, leftLessRight5), 1, fixedRow5Diff_8s16s, fixedRows5SecondDiff_16s);
-  passesFilter<C1>(product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_8s16s, fixedRows5Diff_16s);
-  passesFilter<C1>(product(smooth5, second5), 1, fixedRow5SecondDiff_8s16s, fixedRows5Smooth_16s);
-  passesFilter<C1>(product(smooth5, leftLessRight5), 1, fixedRow5Diff_32f, fixedRows5Smooth_32f);
-  passesFilter<C1>(product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_32f, fixedRows5Diff_32f);
-  passesFilter<C1>(product(second5, second5), 1, fixedRow5SecondDiff_32f, fixedRows5SecondDiff_32f);
+  passesFilter(C1, product(smooth5, leftLessRight5), 1, fixedRow5Diff_8u16s, fixedRows5Smooth_16s);
+  passesFilter(C1, product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_8u16s, fixedRows5Diff_16s);
+  passesFilter(C1, product(smooth5, second5), 1, fixedRow5SecondDiff_8u16s, fixedRows5Smooth_16s);
+  passesFilter(C1, product(second5, leftLessRight5), 1, fixedRow5Diff_8s16s, fixedRows5SecondDiff_16s);
+  passesFilter(C1, product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_8s16s, fixedRows5Diff_16s);
+  passesFilter(C1, product(smooth5, second5), 1, fixedRow5SecondDiff_8s16s, fixedRows5Smooth_16s);
+  passesFilter(C1, product(smooth5, leftLessRight5), 1, fixedRow5Diff_32f, fixedRows5Smooth_32f);
+  passesFilter(C1, product(lowerLessUpper5, smooth5), 1, fixedRow5Smooth_32f, fixedRows5Diff_32f);
+  passesFilter(C1, product(second5, second5), 1, fixedRow5SecondDiff_32f, fixedRows5SecondDiff_32f);
 }
 
 TEST(FixedFilter, GaussLaplaceMeanAndHighPassOf5x5) {
   const Kernel mean = product(box5, box5), highPass = lessWindow(25, 5);
   inEveryLayout([&](auto layout) {
     constexpr PixelLayout c = layout;
-    passesFilter<c>(gauss5, 571, filterGauss5x5Pass_8u<c>, filterGauss5x5Final_8u<c>);
-    passesFilter<c>(gauss5, 571, filterGauss5x5Pass_16s<c>, filterGauss5x5Final_16s<c>);
-    passesFilter<c>(gauss5, 571, filterGauss5x5Pass_32f<c>, filterGauss5x5Final_32f<c>);
-    passesFilter<c>(laplace5, 1, filterLaplace5x5Pass_8u16s<c>, fixedRows5Add_16s8u<c>);
-    passesFilter<c>(laplace5, 1, filterLaplace5x5Pass_16s32s<c>, fixedRows5Add_32s16s<c>);
-    passesFilter<c>(laplace5, 1, filterLaplace5x5Pass_32f<c>, fixedRows5Add_32f<c>);
-    passesFilter<c>(mean, 25, fixedCol5Sum_8u16s, filterBox5x5Row_8u<c>);
-    passesFilter<c>(mean, 25, fixedCol5Sum_16s32s, filterBox5x5Row_16s<c>);
-    passesFilter<c>(mean, 25, fixedCol5Sum_32f, filterBox5x5Row_32f<c>);
-    passesFilter<c>(highPass, 1, fixedCol5Sum_8u16s, filterHipass5x5Row_8u<c>);
-    passesFilter<c>(highPass, 1, fixedCol5Sum_16s32s, filterHipass5x5Row_16s<c>);
-    passesFilter<c>(highPass, 1, fixedCol5Sum_32f, filterHipass5x5Row_32f<c>);
+    passesFilter(c, gauss5, 571, filterGauss5x5Pass_8u<c>, filterGauss5x5Final_8u<c>);
+    passesFilter(c, gauss5, 571, filterGauss5x5Pass_16s<c>, filterGauss5x5Final_16s<c>);
+    passesFilter(c, gauss5, 571, filterGauss5x5Pass_32f<c>, filterGauss5x5Final_32f<c>);
+    passesFilter(c, laplace5, 1, filterLaplace5x5Pass_8u16s<c>, fixedRows5Add_16s8u<c>);
+    passesFilter(c, laplace5, 1, filterLaplace5x5Pass_16s32s<c>, fixedRows5Add_32s16s<c>);
+    passesFilter(c, laplace5, 1, filterLaplace5x5Pass_32f<c>, fixedRows5Add_32f<c>);
+    passesFilter(c, mean, 25, fixedCol5Sum_8u16s, filterBox5x5Row_8u<c>);
+    passesFilter(c, mean, 25, fixedCol5Sum_16s32s, filterBox5x5Row_16s<c>);
+    passesFilter(c, mean, 25, fixedCol5Sum_32f, filterBox5x5Row_32f<c>);
+    passesFilter(c, highPass, 1, fixedCol5Sum_8u16s, filterHipass5x5Row_8u<c>);
+    passesFilter(c, highPass, 1, fixedCol5Sum_16s32s, filterHipass5x5Row_16s<c>);
+    passesFilter(c, highPass, 1, fixedCol5Sum_32f, filterHipass5x5Row_32f<c>);
   });
-  passesFilter<C1>(laplace5, 1, filterLaplace5x5Pass_8s16s, fixedRows5Add_16s);
+  passesFilter(C1, laplace5, 1, filterLaplace5x5Pass_8s16s, fixedRows5Add_16s);
 }
 
 TEST(FixedFilter, WholeImages) {
   inEveryLayout([](auto layout) {
     constexpr PixelLayout c = layout;
     const auto filters = [](const Kernel& kernel, int divisor, auto filter) {
-      sumsWindows<c, uint16_t, uint16_t>(
-          kernel, divisor, {1, 2, 3, 9, 64, 600},
+      sumsWindows<uint16_t, uint16_t>(
+          c, kernel, divisor, {1, 2, 3, 9, 64, 600},
           [&](const uint16_t* src, int32_t srcStep, uint16_t* dst, int32_t dstStep, ImageSize size) {
-            const int border = int(kernel.size()) / 2;
+            const int border = kernel.size / 2;
             filter(rowAt(src + border * pixelLength[c], border, srcStep), srcStep, dst, dstStep, size.width,
                    size.height);
           });

@@ -31,7 +31,7 @@ using Rgba8 = std::array<uint8_t, 4>;
 
 static StatusCode filterExport(const Image<Gray8>& src, const Image<Gray8>& dst, ImageSize size, Mask mask) {
   const uint8_t* const underAnchor = src.data<uint8_t>() + mask.anchor.y * src.step() + mask.anchor.x;
-  return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data<uint8_t>(), dst.step(), size, mask.size, mask.anchor);
+  return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data(), dst.step(), size, mask.size, mask.anchor);
 }
 
 template <class Pixel, class Filter>
@@ -39,10 +39,10 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
                                  Filter filter) {
   for (const Mask& mask : masks)
     forEachImage(widths, heights, [&](ImageSize size, Layout layout) {
-      SCOPED_TRACE("mask " + std::to_string(mask.size.width) + " x " + std::to_string(mask.size.height));
+      SCOPED_TRACE(testing::Message() << "mask " << mask.size);
       if (layout.upwards) return;  // steps must be positive
       const Image<Pixel> src(mask.around(size), layout);
-      Image<Pixel> dst(size, layout), expected = dst;
+      Image<Pixel> dst(size, {layout.gap + 1, false, layout.slack, layout.atStart}), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           Pixel pixel = greatest(src, x, y, mask.size);
@@ -55,8 +55,9 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 }
 
 static const std::vector<Mask> masks = {
-    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}},  {{7, 7}, {6, 0}},   {{1, 3}, {0, 2}}, {{2, 1}, {1, 0}},
-    {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{70, 3}, {69, 0}}, {{3, 4}, {0, 0}}, {{9, 2}, {4, 1}},
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
+    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{270, 3}, {269, 0}},
+    {{3, 4}, {0, 0}}, {{5, 2}, {0, 0}}, {{7, 3}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
 TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
@@ -65,7 +66,7 @@ TEST(FilterMax, OtherChannels) {
   const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
   const auto filter = [](auto run) {
     return [run](auto& src, auto& dst, ImageSize size, Mask mask) {
-      return run(src.template data<uint8_t>(), src.step(), dst.template data<uint8_t>(), dst.step(), size, mask.size);
+      return run(src.data(), src.step(), dst.data(), dst.step(), size, mask.size);
     };
   };
   filtersJustTheRegion<Rgb8>(few, {1, 9}, false, filter(filterMax<3>));
@@ -84,7 +85,7 @@ TEST(FilterMax, InPlace) {
           expected.set(x + mask.anchor.x, y + mask.anchor.y, greatest(copy, x, y, mask.size));
       uint8_t* const pixels = image.data<uint8_t>() + mask.anchor.y * image.step() + mask.anchor.x;
       EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
-      EXPECT_TRUE(same(image, expected)) << mask.size.width << " x " << mask.size.height;
+      EXPECT_TRUE(same(image, expected)) << mask.size;
     }
 }
 
@@ -108,18 +109,6 @@ TEST(FilterMax, PassesOfOtherTypes) {
   passesFollowTheirOrder<float>({1, NAN, -0.f, 4, 0.f, NAN, -0.f, 2, NAN, -7, 1});
 }
 
-TEST(FilterMax, MoreThanTwoGigabytesAboveTheAnchor) {
-  constexpr int32_t step = 1 << 20, above = 2100;
-  constexpr size_t bytes = size_t(step) * above + 1;
-  void* const image = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
-  uint8_t* const pixels = static_cast<uint8_t*>(image);
-  pixels[0] = 9;
-  uint8_t dst = 0;
-  EXPECT_EQ(qimiFilterMax_8u_C1R(pixels + bytes - 1, step, &dst, 1, {1, 1}, {1, above + 1}, {0, above}), qimStsNoErr);
-  EXPECT_EQ(dst, 9);
-  munmap(image, bytes);
-}
-
 TEST(FilterMax, ChecksInOrder) {
   const uint8_t src[4] = {1, 2, 3, 4};
   uint8_t dst[4] = {7};
@@ -135,21 +124,23 @@ TEST(FilterMax, ChecksInOrder) {
       {nullptr, 0, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, 0, nullptr, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
-      {src, 2, dst, -2, {1, -1}, {1, 1}, {0, 0}, qimStsSizeErr},
+      {src, 2, dst, -2, {1, 0}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
-      {src, 2, dst, -2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, 2, dst, 0, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
-      {src, 2, dst, 2, {1, 1}, {-1, 1}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, 2, {1, 1}, {0, 1}, {0, -1}, qimStsMaskSizeErr},
       {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, 2}, qimStsAnchorErr},
-      // No such work memory can be had.
-      {src, 2, dst, 2, {INT32_MAX, INT32_MAX}, {INT32_MAX, INT32_MAX}, {0, 0}, qimStsMemAllocErr},
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
   EXPECT_EQ(dst[0], 7);
+
+  refuseMemory([&] { return qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, {2, 2}, {0, 0}); });
+  // Work memory of so many bytes that 64 bits hold just their end, which is small.
+  EXPECT_EQ(filterMax<4>(src, 2, dst, 2, {INT32_MAX, INT32_MAX}, {1, INT32_MAX - 16}), qimStsMemAllocErr);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -18,7 +18,7 @@ TEST(Moments, OfManySizes) {
     Image<float> src(size, layout);
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) src.set(x, y, float((x * 7 + y * 5) % 23 - 9));
-    const StatusCode status = qimiMoments64f_32f_C1R(src.data<float>(), src.step(), size, state);
+    const StatusCode status = qimiMoments64f_32f_C1R(src.data(), src.step(), size, state);
     EXPECT_EQ(status, layout.upwards ? qimStsStepErr : qimStsNoErr);
     if (layout.upwards) return;
     for (ImagePoint offset : {ImagePoint{0, 0}, ImagePoint{-3, 11}})

@@ -17,8 +17,7 @@ TEST(NormDiff, OfManySizes) {
       }
     for (QimsHint hint : {noPreference, preferSpeed, preferAccuracy}) {
       double norm = -1;
-      const StatusCode status =
-          qimiNormDiff_L1_32f_C1R(a.data<float>(), a.step(), b.data<float>(), b.step(), size, &norm, hint);
+      const StatusCode status = qimiNormDiff_L1_32f_C1R(a.data(), a.step(), b.data(), b.step(), size, &norm, hint);
       EXPECT_EQ(status, layout.upwards ? qimStsStepErr : qimStsNoErr);
       EXPECT_EQ(norm, layout.upwards ? -1 : expected);
     }
@@ -46,8 +45,9 @@ TEST(NormDiff, AsPreciseAsTheHintSays) {
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, nullptr, 0, {0, 0}, &norm, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 0}, nullptr, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 1}, &norm, preferSpeed), qimStsSizeErr);
+  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {1, 0}, &norm, preferSpeed), qimStsSizeErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, -4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
+  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, 0, {1, 1}, &norm, preferSpeed), qimStsStepErr);
 }
 
 }  // namespace qim::QIM_CLASS
