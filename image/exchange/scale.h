@@ -11,7 +11,7 @@ inline auto loadUnsigned(const uint8_t* src) {
   using T = std::make_unsigned_t<Sample>;
   using V = Vector<T, integerBytes / sizeof(T)>;
   constexpr T lift = std::is_signed_v<Sample> ? T(1) << (8 * sizeof(T) - 1) : 0;
-  return load<V>(src) ^ (broadcast<V>(lift));
+  return load<V>(src) ^ broadcast<V>(lift);
 }
 
 // The conversions, each of one vector of samples. A sample of 16 bits is divided by 257 = 65535 / 255, one of 32 bits
