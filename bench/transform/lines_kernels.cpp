@@ -1,5 +1,4 @@
 #include "bench/transform/lines.h"
-#include "core/memory.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
@@ -13,15 +12,12 @@ struct Prepared {
 template <class Transform, bool inverse>
 static Line prepare(int64_t length) {
   using P = Prepared<Transform>;
-  void* block = nullptr;
-  for (int round = 0; round < 2; round++) {  // to count, then to fill
-    Memory memory(block);
-    P counted, *place = memory.take<P>(1), *const p = place ? place : &counted;
+  void* const block = allocateLaidOut([=](BlockLayout& layout) {
+    P counted, *const place = layout.take<P>(1), *const p = place ? place : &counted;
     p->transform.choose(length);
-    p->transform.layOut(memory);
-    p->work = memory.take<float>(p->transform.workFloats());
-    if (!block) block = alignedMalloc(memory.bytes());
-  }
+    p->transform.layOut(layout);
+    p->work = layout.take<float>(p->transform.workFloats());
+  });
   return {block, [](const void* memory, const float* src, float* dst) {
             const P* const p = static_cast<const P*>(memory);
             p->transform.template line<inverse>(src, dst, p->work);

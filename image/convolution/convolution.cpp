@@ -3,7 +3,8 @@
 
 namespace qim::QIM_CLASS {
 
-// Small kernels and small results: there the definition is as fast as transforms, and exact for whole numbers.
+// Kernels of fewer pixels than 11 x 11, and results of fewer than 2961, follow the definition: there it is as fast as
+// transforms. Hosts may rely on it, since sums of whole numbers are exact that way; so the limits don't move.
 static bool convolvesDirectly(const Operand& kernel, Part result) {
   return result.width * result.height < 2961 || kernel.width * kernel.height < 121;
 }

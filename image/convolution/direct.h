@@ -12,7 +12,7 @@ struct Operand {
   int64_t step;  // from row to row, in bytes
   int64_t width, height;
 };
-// A part of the full convolution, which is as wide as both operands together but for one pixel, and as high.
+// A part of the full convolution. That has the width of both operands together, less 1, and so with the height.
 struct Part {
   int64_t x, y, width, height;
 };
@@ -32,7 +32,8 @@ QIM_INLINE inline void forEachVector(F f) {
       [&](auto i) QIM_INLINE { unroll<Block<channels>::vectors>([&](auto v) QIM_INLINE { f(i, v); }); });
 }
 
-// A pixel of the kernel, over and over, as vector number v of a block meets it.
+// A vector full of one pixel of the kernel. Three channels don't fill a vector evenly: there, vector number v of a
+// block begins with another channel.
 template <int first>
 constexpr int ofThree(int k) {
   return (first + k) % 3;
@@ -47,8 +48,8 @@ QIM_INLINE inline F32 repeated(const uint8_t* pixel) {
   }
 }
 
-// Adds what a band of the kernel contributes. The source is read downwards and to the right, the kernel from its last
-// pixel in the band upwards and to the left.
+// Adds the products with `band` rows of the kernel. `src` is read downwards and to the right, and `kernel`, the last
+// pixel of the band, upwards and to the left.
 template <int channels, int band>
 QIM_INLINE inline void addProducts(Block<channels>& block, const uint8_t* src, int64_t step, const uint8_t* kernel,
                                    int64_t kernelStep, int64_t columns) {
@@ -72,7 +73,8 @@ QIM_INLINE inline void addProducts(Block<channels>& block, const uint8_t* src, i
   }
 }
 
-// Lets the kernel pass over a block, in bands of equal height but for the last. Its last pixel meets the first of src.
+// Adds the products with the whole kernel, in bands of equal height but for the last. The kernel's last pixel is
+// multiplied by the first one of `src`.
 template <int channels>
 QIM_INLINE inline void pass(Block<channels>& block, const uint8_t* src, int64_t step, const Operand& kernel) {
   using B = Block<channels>;
@@ -87,7 +89,7 @@ QIM_INLINE inline void pass(Block<channels>& block, const uint8_t* src, int64_t 
   }
 }
 
-// Stores as many floats of a vector of pixels as there is room for, but no alpha.
+// Stores the first `floats` floats of a vector of pixels, and never alpha.
 template <int channels>
 QIM_INLINE inline void put(uint8_t* to, F32 v, int64_t floats) {
   if constexpr (channels < 4) return storeFirst(to, v, floats);
@@ -96,7 +98,7 @@ QIM_INLINE inline void put(uint8_t* to, F32 v, int64_t floats) {
   for (int i = 0; i < int(sizeof v / 16) && 4 * i < floats; i++) storeFirst(to + 16 * i, pixel[i], 3);
 }
 
-// Stores a block, or adds it to what stands there, as far as there is room.
+// Stores the part of a block that lies within `rows` and `floats`, or adds it to what `to` holds.
 template <int channels>
 QIM_INLINE inline void put(Block<channels>& block, uint8_t* to, int64_t step, int64_t rows, int64_t floats,
                            bool adding) {
@@ -118,9 +120,12 @@ QIM_INLINE inline void put(Block<channels>& block, uint8_t* to, int64_t step, in
     }
 }
 
-// The convolution where the kernel lies within the source, from where its last pixel meets the first of src. The source
-// must reach to the end of the last blocks. Where it has zeros around, rows and columns of the kernel that meet nothing
-// else for a whole block can be left out, which pays for large kernels.
+// The convolution where the whole kernel lies within the source. For the first result, the kernel's last pixel is
+// multiplied by the first one of `src`. Whole blocks are computed, even if only a part of the last ones is stored:
+// `src` must be readable that far.
+//
+// `inZeros` says where the source lies if it is a copy with zeros around. Then the rows and columns of the kernel that
+// meet only zeros for a whole block are left out, which pays for large kernels.
 template <int channels, bool omitsZeros>
 inline void convolveInside(const uint8_t* src, int64_t step, const Part& inZeros, const Operand& kernel, uint8_t* dst,
                            int64_t dstStep, int64_t width, int64_t height, bool adding) {
@@ -161,8 +166,9 @@ inline void copyWindow(const Operand& source, Part window, uint8_t* dst, int64_t
   }
 }
 
-// A part whose pixels need more than the source has, from copies of it. The kernel is taken in pieces of so many rows
-// and columns, so that the copies fit.
+// A part of the result that needs pixels beyond the source's edges: it is computed from copies of the source with zeros
+// around. Copies of 16 KiB stay in the first cache. They hold what 24 rows and columns of the kernel need, so larger
+// kernels are taken in pieces.
 constexpr int64_t mostTaps = 24, windowBytes = 16 << 10;
 template <int channels>
 inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part part, uint8_t* dst, int64_t dstStep,
@@ -203,7 +209,7 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
       convolveAtEdge<channels>(source, kernel, {part.x + x, part.y + y, width, height},
                                dst + y * dstStep + x * B::pixelBytes, dstStep, adding);
   };
-  // Whole blocks that need only what the source has, and around them what doesn't.
+  // The inner part, in whole blocks, needs only pixels of the source. Around it lie the parts at the edges.
   const int64_t left = max(kernel.width - 1 - part.x, int64_t(0)), top = max(kernel.height - 1 - part.y, int64_t(0));
   const int64_t width = (min(source.width - part.x, part.width) - left) / B::columns * B::columns;
   const int64_t height = (min(source.height - part.y, part.height) - top) / B::rows * B::rows;
@@ -220,7 +226,7 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
   atEdge(0, bottom, part.width, part.height - bottom);
 }
 
-// What convolutions of several channels are put together from. Steps count floats here.
+// Convolutions of several channels are made of the functions below. Their steps count floats, not bytes.
 
 inline const uint8_t* bytes(const float* pixels) { return reinterpret_cast<const uint8_t*>(pixels); }
 
@@ -243,8 +249,9 @@ inline int64_t convFullDirect_32f_AC4(const float* srcRow, int32_t srcWidth, con
   return convolveRow<4>(srcRow, srcWidth, kernelRow, kernelWidth, dstRow);
 }
 
-// The convolution with some columns of a kernel where these lie within the source, which is that much larger than the
-// destination. `kernel` is the last of their pixels in the last row. Stored where `first`, else added.
+// The convolution with some columns of a kernel, where they lie within the source: that is larger than the destination
+// by columns - 1 and rows - 1. `kernel` points to the last pixel of these columns in the last row. The result is stored
+// if `first` is set, else added.
 template <int channels>
 inline void gatherRows(const float* src, int32_t srcStep, float* dst, int32_t dstStep, ImageSize dstSize,
                        const float* kernel, int32_t kernelStep, int64_t columns, int64_t rows, bool first) {
@@ -266,8 +273,8 @@ inline void convFullRowsGather_32f_AC4(const float* src, int32_t srcStep, float*
   gatherRows<4>(src, srcStep, dst, dstStep, dstSize, kernel, kernelStep, columns, kernelSize.height, first != 0);
 }
 
-// Adds the full convolution with some columns of a kernel. Where `first`, the rows that the source's first row reaches
-// are stored.
+// Adds the full convolution with some columns of a kernel. If `first` is set, the first `rows` rows of the result are
+// stored instead: they still hold nothing.
 template <int channels>
 inline void scatterRows(const float* src, int32_t srcStep, ImageSize srcSize, const float* kernel, int32_t kernelStep,
                         int64_t columns, int64_t rows, float* dst, int32_t dstStep, bool first) {

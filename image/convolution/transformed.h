@@ -1,28 +1,27 @@
-// Convolution by Fourier transforms. The kernel is real: so two tiles of the source pass at once, one as the real and
-// one as the imaginary part of complex numbers, and come out apart.
+// Convolution by Fourier transforms. The source is cut into tiles: the transform of each is multiplied by that of the
+// kernel and transformed back. Two tiles go together, one as the real and one as the imaginary part of complex numbers,
+// and since the kernel is real, they come out the same way.
 #pragma once
-#include "core/memory.h"
 #include "image/convolution/direct.h"
 #include "signal/multiply.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
 
-// What a transform's width or height may be: a multiple of 8 without prime factors above 5.
+// What a transform's width or height may be: a multiple of 8 without prime factors above 5, or for signals a height
+// of 1.
 struct Side {
   int64_t length;
-  float tiles;  // along the source
-  float log;    // of the length, to the base 2
+  float tiles;  // the number of tiles along the source
+  float log;    // logarithm of the length to the base 2
 
-  // All sides from the kernel's length on, up to the first that takes the whole source. Returns their count.
+  // Lists the multiples of `unit` that may be sides, from the kernel's length to the first that takes the whole source,
+  // and returns how many there are.
   static constexpr int most = 256;
-  static int list(int64_t source, int64_t kernel, Side (&sides)[most]) {
+  static int list(int64_t source, int64_t kernel, int64_t unit, Side (&sides)[most]) {
     int count = 0;
-    for (int64_t n = roundUp(kernel, 8); count < most; n += 8) {
-      int64_t rest = n;
-      for (int factor : {2, 3, 5})
-        while (rest % factor == 0) rest /= factor;
-      if (rest > 1) continue;
+    for (int64_t n = roundUp(kernel, unit); count < most; n += unit) {
+      if (!isProductOf<2, 3, 5>(n)) continue;
       const int64_t tile = n - kernel + 1;
       sides[count++] = {n, float((source + tile - 1) / tile), log2f(float(n))};
       if (tile >= source) break;
@@ -35,12 +34,14 @@ struct TransformSize {
   int64_t width, height;
 };
 
-// The size that takes the least time, by operations and by calls: of rows, and of strips of columns. Each transform
-// takes two tiles, one below the other, and half of one more is for the kernel.
+// The size of transforms that takes the least time. One transform there and back is for two tiles, one below the other.
+// It costs some operations for each number, and 60 more for each call: one for a row, and one for a strip of columns.
+// The kernel is transformed once and not back, which makes half a transform more.
 inline TransformSize chooseTransforms(const Operand& source, const Operand& kernel) {
   Side widths[Side::most], heights[Side::most];
-  const int across = Side::list(source.width, kernel.width, widths);
-  const int down = Side::list(source.height, kernel.height, heights);
+  const int across = Side::list(source.width, kernel.width, 8, widths);
+  const int rowUnit = source.height + kernel.height == 2 ? 1 : 8;
+  const int down = Side::list(source.height, kernel.height, rowUnit, heights);
   TransformSize best = {};
   float least = __builtin_inff();
   for (int i = 0; i < down; i++)
@@ -63,18 +64,19 @@ class Convolver {
     rows.choose(width);
     if (height != width) columns.choose(height);
   }
-  // Takes the tables' and the work memory's places in a block, or only counts their bytes.
-  void layOut(Memory& memory);
+  // Puts tables and work memory in a block (see BlockLayout).
+  void layOut(BlockLayout& layout);
   // Writes the full convolution.
   void convolve(uint8_t* dst, int64_t dstStep);
 
  private:
-  // Two tiles, one below the other, of which the second may have fewer rows or none.
+  // Two tiles, one below the other.
   struct Tiles {
-    int64_t x, y, width, first, second;
+    int64_t x, y, width;
+    int64_t first, second;  // the number of rows of each; the second may have fewer, or none
   };
 
-  // Eight columns in the plane, or by themselves.
+  // Strip number i of the plane, and a strip that lies by itself.
   Strips inPlane(int64_t i) const { return {plane + i * stripBytes, planeStep, 0}; }
   static Strips alone(Complex32f* strip) { return {reinterpret_cast<uint8_t*>(strip), stripBytes, 0}; }
 
@@ -87,36 +89,27 @@ class Convolver {
   int64_t width, height;  // of the transforms
   ComplexTransform rows, columns;
   int64_t planeStep;
-  uint8_t* plane;        // rows of numbers
-  Complex32f* spectrum;  // the kernel's, by strips of eight columns
-  Complex32f* strip;
-  float *line, *work;
+  uint8_t* plane;        // the complex numbers that are transformed, row by row
+  Complex32f* spectrum;  // the transform of the kernel, strip by strip
+  Complex32f* strip;     // a strip of the plane while it is multiplied
+  float* line;           // a row of two tiles, before or after its transform
+  float* work;
 };
 
-inline void Convolver::layOut(Memory& memory) {
-  rows.layOut(memory);
+inline void Convolver::layOut(BlockLayout& layout) {
+  rows.layOut(layout);
   if (height == width) columns = rows;
-  else columns.layOut(memory);
-  planeStep = width * 8 + stripBytes;  // a strip more: rows share no sets of the cache
-  plane = memory.take<uint8_t>(height * planeStep);
-  spectrum = memory.take<Complex32f>(height * width);
-  strip = memory.take<Complex32f>(height * stripColumns);
-  line = memory.take<float>(2 * width + 2 * lanes<F32>);
-  work = memory.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
+  else columns.layOut(layout);
+  planeStep =
+      width * 8 + stripBytes;  // A strip more than needed: else the rows of a strip push each other out of the cache.
+  plane = layout.take<uint8_t>(height * planeStep);
+  spectrum = layout.take<Complex32f>(height * width);
+  strip = layout.take<Complex32f>(height * stripColumns);
+  line = layout.take<float>(2 * width + 2 * lanes<F32>);
+  work = layout.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
 }
 
-// Puts two rows side by side, as the real and the imaginary parts of numbers. The second may be missing.
-inline void joinParts(const float* re, const float* im, float* to, int64_t count) {
-  constexpr int64_t n = lanes<F32>;
-  for (int64_t i = 0; i < count; i += n) {
-    F32 a = loadFirst<F32>(re + i, count - i), b = im ? loadFirst<F32>(im + i, count - i) : F32{};
-    interleave(a, b);
-    store(to + 2 * i, a);
-    store(to + 2 * i + n, b);
-  }
-}
-
-// Fills the plane with the transforms of two rows at a time, and with zeros below.
+// Fills the plane with the transforms of the tiles' rows, and with zeros below them.
 inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   const float* const src = reinterpret_cast<const float*>(image.first) + tiles.x;
   const auto row = [&](int64_t y) { return rowAt(src, tiles.y + y, image.step); };
@@ -129,12 +122,12 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
     }
     if (y + 1 < tiles.first) prefetchRow(row(y + 1), tiles.width * 4);
     if (y + 1 < tiles.second) prefetchRow(row(tiles.first + y + 1), tiles.width * 4);
-    joinParts(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
+    interleave(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
     rows.line<false>(line, to, work);
   }
 }
 
-// The kernel's spectrum, divided by what the transforms multiply with.
+// Transforms the kernel, and divides it by width * height, by which a transform there and back multiplies.
 inline void Convolver::transformKernel() {
   transformRows(kernel, {0, 0, kernel.width, kernel.height, 0});
   for (int64_t i = 0; i < width / stripColumns; i++)
@@ -145,8 +138,10 @@ inline void Convolver::transformKernel() {
   for (int64_t i = 0; i < count; i++) x[i] = {x[i].re * factor, x[i].im * factor};
 }
 
-// Down the columns, times the kernel's spectrum, and back, while a strip of columns stays in the cache.
+// Transforms each strip of columns, multiplies it by the kernel's and transforms it back, while it stays in the cache.
 inline void Convolver::multiplyColumns() {
+  Complex32f* const row = reinterpret_cast<Complex32f*>(plane);
+  if (height == 1) return multiplyComplex(row, spectrum, row, width);
   for (int64_t i = 0; i < width / stripColumns; i++) {
     columns.columns<false>(inPlane(i), alone(strip), stripColumns, work);
     multiplyComplex(strip, spectrum + i * height * stripColumns, strip, height * stripColumns);
@@ -154,7 +149,8 @@ inline void Convolver::multiplyColumns() {
   }
 }
 
-// Takes numbers apart and stores the parts, or adds them to what stands there. The second place may be missing.
+// Stores the real and the imaginary parts of complex numbers, or adds them to what `re` and `im` hold. Without `im`,
+// the imaginary parts aren't needed.
 inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe, bool addingIm) {
   constexpr int64_t n = lanes<F32>;
   for (; count > 0; count -= n, from += 2 * n, re += n) {
@@ -169,7 +165,8 @@ inline void putParts(const float* from, float* re, float* im, int64_t count, boo
   }
 }
 
-// Tiles overlap in the destination. What an earlier one has written is added to, and the rest is stored.
+// Transforms the plane's rows back to the destination, where the results of tiles overlap. Where an earlier tile has
+// written, this one is added; everywhere else it is stored.
 inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
   const int64_t count = tiles.width + kernel.width - 1;
   const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
@@ -203,13 +200,10 @@ inline void Convolver::convolve(uint8_t* dst, int64_t dstStep) {
 
 inline StatusCode convolveByTransforms(const Operand& source, const Operand& kernel, uint8_t* dst, int64_t dstStep) {
   Convolver convolver(source, kernel);
-  Memory counted;
-  convolver.layOut(counted);
-  const WorkMemory block(counted.bytes());
-  if (!block.start) return qimStsMemAllocErr;
-  Memory memory(block.start);
-  convolver.layOut(memory);
+  void* const block = allocateLaidOut([&](BlockLayout& layout) { convolver.layOut(layout); });
+  if (!block) return qimStsMemAllocErr;
   convolver.convolve(dst, dstStep);
+  alignedFree(block);
   return qimStsNoErr;
 }
 

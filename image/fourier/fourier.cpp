@@ -1,215 +1,206 @@
-// Fourier transforms of images: of their rows, then of their columns, or for the inverse of a packed spectrum the other
-// way round.
-#include "transform/dft/context.h"
+// Fourier transforms of images. All rows are transformed, then all columns; the inverse of a packed spectrum takes the
+// columns first. Small and narrow images are transformed as a whole.
+#include "transform/dft/dft.h"
 
 namespace qim::QIM_CLASS {
 
-// What the contexts of all kinds begin with. They lie in one block with their tables.
-struct ImageContext {
-  enum Tag : int32_t { none = 0, realFFT = 26, complexDFT = 27, realDFT = 28 } tag;
-  ImageSize size;
+// Line is ComplexTransform or RealTransform.
+template <class Line>
+class ImageTransform {
+ public:
+  static constexpr int floats = Line::floats;  // in a number
+
+  void choose(ImageSize itsSize) {
+    const auto [width, height] = itsSize;
+    imageSize = itsSize;
+    // An image is transformed as a whole where that was measured to be faster: up to a width, or up to a number of
+    // pixels. Both differ for complex images and for real ones of an odd and of an even width.
+    constexpr int mostWidth[] = {31, 15, 96}, mostPixels[] = {2048, 1024, 128 * 128};
+    const int kind = !isReal ? 0 : width % 2 ? 1 : 2;
+    isWhole = (width <= mostWidth[kind] || height == 1 || size() <= mostPixels[kind]) && rows.choose(width, height);
+    if (isWhole) return;
+    rows.choose(width);
+    outer = rows;
+    if (height != width) outer.choose(height);
+    if (isReal) inner.choose(height);
+  }
+  void layOut(BlockLayout& layout) {
+    const auto [width, height] = imageSize;
+    rows.layOut(layout);
+    if (isWhole) return;
+    if (height == width) outer = rows;
+    else outer.layOut(layout);
+    if (isReal) inner.layOut(layout);
+  }
+
+  int64_t size() const { return int64_t(imageSize.width) * imageSize.height; }
+  int64_t workFloats() const {
+    if (isWhole) return (imageSize.height > 1 ? imageFloats() : 0) + rows.workFloats();
+    if constexpr (isReal)
+      return max(max(rows.workFloats(), inner.columnsWorkFloats()), outerFloats() + outer.workFloats());
+    else return max(rows.workFloats(), outer.columnsWorkFloats());
+  }
+
+  // dst may be src.
+  template <bool inverse>
+  void run(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
+           float* work) const {
+    if (isWhole) return transformWhole<inverse>(src, srcStep, dst, dstStep, normalisation, work);
+    if constexpr (isReal && inverse) {
+      transformColumns<inverse>(src, srcStep, dst, dstStep, work);
+      transformRows<inverse>(dst, dstStep, dst, dstStep, normalisation, work);
+    } else {
+      transformRows<inverse>(src, srcStep, dst, dstStep, normalisation, work);
+      transformColumns<inverse>(dst, dstStep, dst, dstStep, work);
+    }
+  }
+
+ private:
+  static constexpr bool isReal = floats == 1;
+
+  int64_t imageFloats() const { return roundUp(floats * size(), 16); }
+  int64_t outerFloats() const { return roundUp(imageSize.height, 16); }
+
+  // Gaps between rows are copied away, and come back with the result.
+  template <bool inverse>
+  void transformWhole(const float* src, int64_t srcStep, float* dst, int64_t dstStep,
+                      const Normalisation& normalisation, float* work) const {
+    const int64_t step = int64_t(imageSize.width) * floats * 4;
+    const bool hasGaps = imageSize.height > 1 && srcStep != step, makesGaps = imageSize.height > 1 && dstStep != step;
+    if (hasGaps) copyRows(src, srcStep, work, step);
+    float* const to = makesGaps ? work : dst;
+    rows.template line<inverse>(hasGaps ? work : src, to, imageSize.height > 1 ? work + imageFloats() : work);
+    normalisation.scale<inverse>(to, floats * size());
+    if (makesGaps) copyRows(work, step, dst, dstStep);
+  }
+  void copyRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep) const {
+    constexpr int n = lanes<F32>;
+    const int64_t count = floats * imageSize.width;
+    for (int64_t y = 0; y < imageSize.height; y++, src = rowAt(src, 1, srcStep), dst = rowAt(dst, 1, dstStep))
+      if (count == floats) store(dst, load<std::conditional_t<isReal, float, double>>(src));
+      else if (count < n) copyShort(reinterpret_cast<const uint8_t*>(src), reinterpret_cast<uint8_t*>(dst), 4 * count);
+      else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
+  }
+
+  // Real rows are transformed two at a time, which halves the time of those of an odd width.
+  template <bool inverse>
+  void transformRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
+                     float* work) const {
+    const int64_t width = imageSize.width, height = imageSize.height, together = isReal ? 2 : 1;
+    for (int64_t y = 0; y < height; y += together) {
+      const float* const from = rowAt(src, y, srcStep);
+      float* const to = rowAt(dst, y, dstStep);
+      for (int64_t next = y + together; next < min(y + 2 * together, height); next++)
+        prefetchRow(rowAt(src, next, srcStep), width * floats * 4);
+      const bool pair = together == 2 && y + 1 < height;
+      if constexpr (isReal)
+        if (pair)
+          rows.template linePair<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
+      if (!pair) rows.template line<inverse>(from, to, work);
+      normalisation.scale<inverse>(to, floats * width);
+      if (pair) normalisation.scale<inverse>(rowAt(dst, y + 1, dstStep), width);
+    }
+  }
+
+  template <bool inverse>
+  void transformColumns(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
+    const int64_t width = imageSize.width;
+    const auto strips = [](const float* x, int64_t step) {
+      return Strips{reinterpret_cast<uint8_t*>(const_cast<float*>(x)), step, stripBytes};
+    };
+    if constexpr (isReal) {
+      transformOuter<inverse>(src, srcStep, dst, dstStep, work);
+      if (width % 2 == 0) transformOuter<inverse>(src + width - 1, srcStep, dst + width - 1, dstStep, work);
+      inner.columns<inverse>(strips(src + 1, srcStep), strips(dst + 1, dstStep), (width - 1) / 2, work);
+    } else {
+      outer.template columns<inverse>(strips(src, srcStep), strips(dst, dstStep), width, work);
+    }
+  }
+  // A column of real numbers.
+  template <bool inverse>
+  void transformOuter(const float* src, int64_t srcStep, float* dst, int64_t dstStep, float* work) const {
+    const int64_t height = imageSize.height;
+    for (int64_t y = 0; y < height; y++) work[y] = load<float>(rowAt(src, y, srcStep));
+    outer.template line<inverse>(work, work, work + outerFloats());
+    for (int64_t y = 0; y < height; y++) store(rowAt(dst, y, dstStep), work[y]);
+  }
+
+  ImageSize imageSize;
+  bool isWhole;
+  Line rows;  // for each row, or for the whole image
+  // In packed spectra, the first column and the last one of an even width are real numbers, and all others are complex.
+  Line outer;              // for all columns of complex images, and for the real columns of packed spectra
+  ComplexTransform inner;  // for the complex columns of packed spectra
+};
+
+using RealFFT = Context<ImageTransform<RealTransform>, 26>;
+using ComplexDFT = Context<ImageTransform<ComplexTransform>, 27>;
+using RealDFT = Context<ImageTransform<RealTransform>, 28>;
+
+template <class C, class Opaque>
+static StatusCode create(Opaque** context, ImageSize size, QimsFftScale flag, StatusCode tooLarge) {
   Normalisation normalisation;
-  int64_t workFloats;  // what a transform needs
-};
-struct ComplexContext : ImageContext {
-  ComplexTransform rows, columns;
-
-  void choose() {
-    rows.choose(size.width);
-    if (size.height != size.width) columns.choose(size.height);
-  }
-  void layOut(Memory& memory) {
-    rows.layOut(memory);
-    if (size.height == size.width) columns = rows;
-    else columns.layOut(memory);
-    workFloats = max(rows.workFloats(), columns.columnsWorkFloats());
-  }
-};
-struct RealContext : ImageContext {
-  RealTransform rows, edges;  // edges: the first and the last column, which stay real
-  ComplexTransform columns;
-
-  void choose() {
-    rows.choose(size.width);
-    if (size.height != size.width) edges.choose(size.height);
-    columns.choose(size.height);
-  }
-  void layOut(Memory& memory) {
-    rows.layOut(memory);
-    if (size.height == size.width) edges = rows;
-    else edges.layOut(memory);
-    columns.layOut(memory);
-    workFloats = max(max(rows.workFloats(), columns.columnsWorkFloats()), 2 * edgeFloats() + edges.workFloats());
-  }
-  int64_t edgeFloats() const { return roundUp(size.height, 16); }
-};
-
-template <class Context, class Opaque>
-static StatusCode create(Opaque** out, ImageContext::Tag tag, ImageSize size, QimsFftScale flag) {
-  Context context;
-  context.size = size;
-  if (!context.normalisation.choose(flag, int64_t(size.width) * size.height)) return qimStsFftFlagErr;
-  if (size.width >= 1 << 27 || size.height >= 1 << 25)  // their tables would take gigabytes
-    return tag == ImageContext::realFFT ? qimStsFftOrderErr : qimStsSizeErr;
-  context.choose();
-  Memory counted;
-  counted.take<Context>(1);
-  context.layOut(counted);
-  void* const block = alignedMalloc(counted.bytes());
-  if (!block) return qimStsMemAllocErr;
-  Memory memory(block);
-  Context* const result = memory.take<Context>(1);
-  context.layOut(memory);
-  context.tag = tag;
-  memcpy(static_cast<void*>(result), &context, sizeof context);
-  *out = reinterpret_cast<Opaque*>(result);
-  return qimStsNoErr;
+  if (!normalisation.choose(flag, int64_t(size.width) * size.height)) return qimStsFftFlagErr;
+  // The tables of longer sides would take gigabytes.
+  if (size.width >= 1 << 27 || size.height >= 1 << 25 || !isTaken<C>(size.width)) return tooLarge;
+  return buildAllocated(reinterpret_cast<C**>(context), size, normalisation, 0);
 }
 
-static StatusCode destroy(void* opaque, ImageContext::Tag tag) {
-  ImageContext* const context = static_cast<ImageContext*>(opaque);
+template <class C, bool inverse>
+static StatusCode transformImage(const void* src, int32_t srcStep, void* dst, int32_t dstStep, const void* opaque) {
+  const C* const context = static_cast<const C*>(opaque);
   if (!context) return qimStsNullPtrErr;
-  if (context->tag != tag) return qimStsContextMatchErr;
-  context->tag = ImageContext::none;
-  alignedFree(context);
-  return qimStsNoErr;
-}
-
-template <bool inverse>
-static void scaleRow(const ImageContext& context, float* row, int32_t count) {
-  if (context.normalisation.scaled[inverse]) qimsMulC_32f_I(context.normalisation.factor, row, count);
-}
-
-// Columns of complex numbers, of which the first begins at x.
-static Strips columnsFrom(const float* x, int64_t step) {
-  return {reinterpret_cast<uint8_t*>(const_cast<float*>(x)), step, stripBytes};
-}
-
-template <bool inverse>
-static void transformComplex(const ComplexContext& context, const float* src, int64_t srcStep, float* dst,
-                             int64_t dstStep, float* work) {
-  const int32_t width = context.size.width, height = context.size.height;
-  for (int64_t y = 0; y < height; y++) {
-    if (y + 1 < height) prefetchRow(rowAt(src, y + 1, srcStep), width * 8);
-    float* const row = rowAt(dst, y, dstStep);
-    context.rows.line<inverse>(rowAt(src, y, srcStep), row, work);
-    scaleRow<inverse>(context, row, 2 * width);
-  }
-  const Strips columns = columnsFrom(dst, dstStep);
-  if (height > 1) context.columns.columns<inverse>(columns, columns, width, work);
-}
-
-// Rows of real numbers, or of packed spectra, two at a time.
-template <bool inverse>
-static void transformRows(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                          float* work) {
-  const int32_t width = context.size.width, height = context.size.height;
-  for (int64_t y = 0; y < height; y += 2) {
-    const float* const from = rowAt(src, y, srcStep);
-    float *const to = rowAt(dst, y, dstStep), *const below = rowAt(dst, y + 1, dstStep);
-    if (y + 2 < height) prefetchRow(rowAt(src, y + 2, srcStep), width * 4);
-    if (y + 3 < height) prefetchRow(rowAt(src, y + 3, srcStep), width * 4);
-    if (y + 1 < height) context.rows.two<inverse>(from, rowAt(src, y + 1, srcStep), to, below, work);
-    else context.rows.line<inverse>(from, to, work);
-    scaleRow<inverse>(context, to, width);
-    if (y + 1 < height) scaleRow<inverse>(context, below, width);
-  }
-}
-
-// Columns of the packed spectra of rows. The first, and the last of an even width, are real; all others are pairs.
-template <bool inverse>
-static void transformColumns(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                             float* work) {
-  const int64_t width = context.size.width, height = context.size.height, last = width - 1;
-  float *const first = work, *const second = first + context.edgeFloats(), *const more = second + context.edgeFloats();
-  for (int64_t y = 0; y < height; y++) {
-    first[y] = load<float>(rowAt(src, y, srcStep));
-    second[y] = load<float>(rowAt(src, y, srcStep) + last);
-  }
-  if (width % 2) context.edges.line<inverse>(first, first, more);
-  else context.edges.two<inverse>(first, second, first, second, more);
-  for (int64_t y = 0; y < height; y++) {
-    store(rowAt(dst, y, dstStep), first[y]);
-    if (width % 2 == 0) store(rowAt(dst, y, dstStep) + last, second[y]);
-  }
-  if (width > 2)
-    context.columns.columns<inverse>(columnsFrom(src + 1, srcStep), columnsFrom(dst + 1, dstStep), (width - 1) / 2,
-                                     work);
-}
-
-static void transformReal(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                          float* work) {
-  transformRows<false>(context, src, srcStep, dst, dstStep, work);
-  if (context.size.height > 1) transformColumns<false>(context, dst, dstStep, dst, dstStep, work);
-}
-static void invertPacked(const RealContext& context, const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                         float* work) {
-  if (context.size.height == 1) return transformRows<true>(context, src, srcStep, dst, dstStep, work);
-  transformColumns<true>(context, src, srcStep, dst, dstStep, work);
-  transformRows<true>(context, dst, dstStep, dst, dstStep, work);
-}
-
-// Checks the arguments of a transform, finds work memory and runs it.
-template <class Context>
-static StatusCode transformImage(void (*transform)(const Context&, const float*, int64_t, float*, int64_t, float*),
-                                 ImageContext::Tag tag, const void* src, int32_t srcStep, void* dst, int32_t dstStep,
-                                 const void* opaque, uint8_t* buffer) {
-  const Context* const context = static_cast<const Context*>(opaque);
-  if (!context) return qimStsNullPtrErr;
-  if (context->tag != tag) return qimStsContextMatchErr;
+  if (context->tag != C::itsTag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
-  // A caller can't know what a transform needs. But buffers have 64 bytes for each row, beyond a boundary of 16 bytes.
-  const int64_t needed = context->workFloats * sizeof(float) + 64;
-  const bool suffices = buffer && needed <= 64 * int64_t(context->size.height);
-  const WorkMemory own(suffices ? 0 : needed);
-  if (!suffices && !own.start) return qimStsMemAllocErr;
-  void* const work = suffices ? alignUp(buffer, 64) : own.start;
-  transform(*context, static_cast<const float*>(src), srcStep, static_cast<float*>(dst), dstStep,
-            static_cast<float*>(work));
-  return qimStsNoErr;
+  return runWithMemory(context->workBytes, [=](float* work) {
+    context->transform.template run<inverse>(static_cast<const float*>(src), srcStep, static_cast<float*>(dst), dstStep,
+                                             context->normalisation, work);
+  });
 }
 
 StatusCode qimiDFTInitAlloc_C_32fc(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  return create<ComplexContext>(context, ImageContext::complexDFT, size, flag);
+  return create<ComplexDFT>(context, size, flag, qimStsSizeErr);
 }
 StatusCode qimiDFTInitAlloc_R_32f(QimiDFTContext_R_32f** context, ImageSize size, QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  return create<RealContext>(context, ImageContext::realDFT, size, flag);
+  return create<RealDFT>(context, size, flag, qimStsSizeErr);
 }
 StatusCode qimiFFTInitAlloc_R_32f(QimiFFTContext_R_32f** context, int32_t widthOrder, int32_t heightOrder,
                                   QimsFftScale flag, QimsHint) {
   if (!context) return qimStsNullPtrErr;
   if (uint32_t(widthOrder) > 30 || uint32_t(heightOrder) > 30) return qimStsFftOrderErr;
-  return create<RealContext>(context, ImageContext::realFFT, {1 << widthOrder, 1 << heightOrder}, flag);
+  return create<RealFFT>(context, {1 << widthOrder, 1 << heightOrder}, flag, qimStsFftOrderErr);
 }
 
-StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context) { return destroy(context, ImageContext::complexDFT); }
-StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context) { return destroy(context, ImageContext::realDFT); }
-StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context) { return destroy(context, ImageContext::realFFT); }
+StatusCode qimiDFTFree_C_32fc(QimiDFTContext_C_32fc* context) {
+  return release(reinterpret_cast<ComplexDFT*>(context));
+}
+StatusCode qimiDFTFree_R_32f(QimiDFTContext_R_32f* context) { return release(reinterpret_cast<RealDFT*>(context)); }
+StatusCode qimiFFTFree_R_32f(QimiFFTContext_R_32f* context) { return release(reinterpret_cast<RealFFT*>(context)); }
 
 StatusCode qimiDFTFwd_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
-                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
-  return transformImage(transformComplex<false>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
+                                    const QimiDFTContext_C_32fc* context, uint8_t*) {
+  return transformImage<ComplexDFT, false>(src, srcStep, dst, dstStep, context);
 }
 StatusCode qimiDFTInv_CToC_32fc_C1R(const ComplexFloat* src, int32_t srcStep, ComplexFloat* dst, int32_t dstStep,
-                                    const QimiDFTContext_C_32fc* context, uint8_t* buffer) {
-  return transformImage(transformComplex<true>, ImageContext::complexDFT, src, srcStep, dst, dstStep, context, buffer);
+                                    const QimiDFTContext_C_32fc* context, uint8_t*) {
+  return transformImage<ComplexDFT, true>(src, srcStep, dst, dstStep, context);
 }
 StatusCode qimiDFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                      const QimiDFTContext_R_32f* context, uint8_t* buffer) {
-  return transformImage(transformReal, ImageContext::realDFT, src, srcStep, dst, dstStep, context, buffer);
+                                      const QimiDFTContext_R_32f* context, uint8_t*) {
+  return transformImage<RealDFT, false>(src, srcStep, dst, dstStep, context);
 }
 StatusCode qimiFFTFwd_RToPack_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                      const QimiFFTContext_R_32f* context, uint8_t* buffer) {
-  return transformImage(transformReal, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
+                                      const QimiFFTContext_R_32f* context, uint8_t*) {
+  return transformImage<RealFFT, false>(src, srcStep, dst, dstStep, context);
 }
 StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* dst, int32_t dstStep,
-                                      const QimiFFTContext_R_32f* context, uint8_t* buffer) {
-  return transformImage(invertPacked, ImageContext::realFFT, src, srcStep, dst, dstStep, context, buffer);
+                                      const QimiFFTContext_R_32f* context, uint8_t*) {
+  return transformImage<RealFFT, true>(src, srcStep, dst, dstStep, context);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -4,13 +4,14 @@
 
 namespace qim::QIM_CLASS {
 
-// a * b, or a * conj b, number by number. Most numbers lie in their rows. Those of the first column, and of the last
-// one of an even width, stand upright: a real number, then pairs, then for an even height another real number.
+// a * b, or a * conj b, number by number. Most complex numbers lie in a row. Those of the first column, and of the last
+// column of an even width, stand upright: a real number in row 0, the two parts of a number in rows 1 and 2, 3 and 4 …,
+// and for an even height a real number in the last row. dst may be a or b.
 template <bool conjugate>
 inline void multiplyPacked(const uint8_t* a, int64_t aStep, const uint8_t* b, int64_t bStep, uint8_t* dst,
                            int64_t dstStep, ImageSize size) {
   const int64_t last = (size.width - 1) * int64_t(sizeof(float)), edges = size.width % 2 ? 1 : 2;
-  float lower[2] = {};  // of pairs that began in the row before, whose factors may be gone by now
+  float lower[2] = {};  // imaginary parts for the next row, kept since dst may have replaced their factors by then
   for (int32_t y = 0; y < size.height; y++, a += aStep, b += bStep, dst += dstStep) {
     const bool real = y == 0 || (y == size.height - 1 && y % 2);
     float edge[2];
@@ -31,7 +32,7 @@ inline void multiplyPacked(const uint8_t* a, int64_t aStep, const uint8_t* b, in
   }
 }
 
-// Multiplies spectrum b by a.
+// Multiplies packed spectrum b by packed spectrum a.
 inline StatusCode mulPack_32f(const float* a, int32_t aStep, float* b, int32_t bStep, ImageSize size) {
   if (!a || !b) return qimStsNullPtrErr;
   if (aStep <= 0 || bStep <= 0) return qimStsStepErr;

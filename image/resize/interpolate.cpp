@@ -43,8 +43,7 @@ class Interpolation {
         large(tile.isLarge(taps, sampleBytes)) {
     if (tile.width < unit) repeatLastColumn();
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(picks + (i + 1) * padded(width));
-    for (int candidate : {8, 4, 1})
-      if (findPicks(candidate)) break;
+    if (!findPicks(8) && !findPicks(4)) findPicks(1);
     divide({readableColumns.clamp(firstTap(0)), readableColumns.clamp(lastTap(width - 1))});
   }
 
@@ -146,7 +145,7 @@ class Interpolation {
   // Not inlined: thirty functions call it.
   __attribute__((noinline)) void findRow(int64_t row, SourceRow& found) const {
     found.column0[inPlace] = address(row, 0);
-    for (const Place end : {leftEnd, rightEnd})
+    for (int end = leftEnd; end <= rightEnd; end++)
       found.column0[end] = copyEnd(found.column0[inPlace], endRanges[end], found.endCopies[end]);
   }
   const uint8_t* copyEnd(const uint8_t* column0, PixelRange range, uint8_t* end) const {

@@ -24,7 +24,7 @@ struct AffineCoeffs {
   QIM_INLINE Point operator()(Point p) const {
     return {mulAdd(a00, p.x, mulAdd(a01, p.y, a02)), mulAdd(a10, p.x, mulAdd(a11, p.y, a12))};
   }
-  bool finite() const { return isfinite(a00 + a01 + a02) && isfinite(a10 + a11 + a12); }
+  bool finite() const { return __builtin_isfinite(a00 + a01 + a02) && __builtin_isfinite(a10 + a11 + a12); }
 
   // Whether the map presses the plane into a line, or nearly.
   bool singular() const {
@@ -64,7 +64,7 @@ struct Quadrangle {
   bool finite() const {
     double sum = 0;
     for (const Point& p : vertex) sum += fabs(p.x) + fabs(p.y);
-    return isfinite(sum);
+    return __builtin_isfinite(sum);
   }
   bool within(const PixelBounds& r) const {
     for (const Point& p : vertex)

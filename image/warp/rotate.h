@@ -6,7 +6,7 @@ namespace qim::QIM_CLASS {
 
 // An angle in degrees, from 0 up to but not including 360.
 inline double withinATurn(double angle) {
-  const double rest = fmod(angle, 360);
+  const double rest = fmod(angle, 360.0);
   const double positive = rest < 0 ? rest + 360 : rest;
   return positive == 360 ? 0 : positive;  // -1e-17 + 360 is rounded to 360
 }
@@ -68,7 +68,7 @@ inline StatusCode rotateByRightAngle(WarpImages& images, const PixelFormat& form
 
 inline StatusCode qimiRotateGeneric(WarpImages images, const PixelFormat& format, double angle, double xShift,
                                     double yShift, int32_t interpolation) {
-  if (!isfinite(angle)) return qimStsOutOfRangeErr;
+  if (!__builtin_isfinite(angle)) return qimStsOutOfRangeErr;
   const double turn = withinATurn(angle);
   const AffineCoeffs coeffs = rotation(turn, xShift, yShift);
   const bool rightAngle = turn == 90 || turn == 180 || turn == 270;

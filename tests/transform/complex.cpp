@@ -35,19 +35,19 @@ TEST(ComplexTransform, Lines) {
     using Row = const Image<Complex32f>&;
     for (const Layout& layout : {Layout{0, false, 0, false}, Layout{0, false, 4, true}}) {
       expectTransform({n, 1}, layout, true, -1,
-                      [&](Row src, Row dst) { transform->line<false>(src.data<float>(), dst.data<float>(), work); });
+                      [&](Row src, Row dst) { transform->line<false>(src.data(), dst.data(), work); });
       expectTransform({n, 1}, layout, true, 1,
-                      [&](Row src, Row dst) { transform->line<true>(src.data<float>(), dst.data<float>(), work); });
+                      [&](Row src, Row dst) { transform->line<true>(src.data(), dst.data(), work); });
     }
     if (HasFailure()) return;
   }
 }
 
 TEST(ComplexTransform, Columns) {
-  for (int n : {1, 2, 7, 16, 18, 32, 45, 53, 60, 107, 128, 289, 720, 2048})
+  for (int n : {1, 2, 7, 16, 18, 32, 45, 53, 60, 107, 128, 289, 720, 2048, 12420})
     for (int width : {1, 7, 8, 9, 20, 85}) {
-      if (n * width > 40000) continue;
-      SCOPED_TRACE(std::to_string(width) + " columns of " + std::to_string(n));
+      if (n * width > 100000) continue;
+      SCOPED_TRACE(testing::Message() << width << " columns of " << n);
       const Built<ComplexTransform> transform(n);
       const GuardedWork work(transform->columnsWorkFloats());
       using Columns = const Image<Complex32f>&;

@@ -68,16 +68,20 @@ TEST(Contexts, AreCheckedInOrder) {
   EXPECT_EQ(qimsFFTFree_R_32f(realFft), qimStsNoErr);
 }
 
-// In the caller's memory and with the caller's buffer, both of exactly the reported size and at odd addresses.
+// In the caller's memory and with the caller's buffer, both of exactly the reported size. Neither begins on a 64-byte
+// boundary: what needs one must not write behind the end.
 TEST(Contexts, LieInTheCallersMemory) {
   int32_t contextBytes = 0, initBytes, workBytes = 0, reported;
   ASSERT_EQ(qimsFFTGetSize_C_32fc(order, 4, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
   EXPECT_EQ(initBytes, 0);
-  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 63, false};
-  const Image<uint8_t> memory({contextBytes, 1}, odd), buffer({workBytes, 1}, odd), untouched = memory;
+  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 33, false};
+  const Image<uint8_t> memory({contextBytes, 1}, odd), buffer({workBytes, 1}, odd);
+  const auto behind = [odd](const Image<uint8_t>& block, int bytes) {
+    return std::string(block.data<char>() + bytes, size_t(odd.slack));
+  };
+  const std::string behindMemory = behind(memory, contextBytes), behindBuffer = behind(buffer, workBytes);
   QimsFFTContext_C_32fc* context = nullptr;
   ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data<uint8_t>(), nullptr), qimStsNoErr);
-  for (int i = 0; i < 63; i++) EXPECT_EQ(memory.get(contextBytes + i, 0), untouched.get(contextBytes + i, 0));
   EXPECT_EQ(qimsFFTGetBufSize_C_32fc(context, &reported), qimStsNoErr);
   EXPECT_EQ(reported, workBytes);
 
@@ -94,6 +98,8 @@ TEST(Contexts, LieInTheCallersMemory) {
   EXPECT_TRUE(near(line, expected, tolerance(result)));
   EXPECT_EQ(qimsFFTInv_CToC_32fc(data, data, context, nullptr), qimStsNoErr);
   EXPECT_TRUE(near(line, before, 1e-6));
+  EXPECT_EQ(behind(memory, contextBytes), behindMemory);
+  EXPECT_EQ(behind(buffer, workBytes), behindBuffer);
 
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
@@ -122,6 +128,14 @@ TEST(Contexts, Scale) {
     EXPECT_EQ(qimsDFTFwd_RToPack_32f(impulse, spectrum, dft, nullptr), qimStsNoErr);
     EXPECT_NEAR(spectrum[length - 3] / one.forward, 1, 0.01);
     EXPECT_EQ(qimsDFTFree_R_32f(dft), qimStsNoErr);
+
+    QimsDFTContext_C_32fc* complex = nullptr;
+    Complex32f numbers[3] = {{}, {1, 0}, {}};
+    ASSERT_EQ(qimsDFTInitAlloc_C_32fc(&complex, 3, one.flag, 0), qimStsNoErr);
+    EXPECT_EQ(qimsDFTFwd_CToC_32fc(numbers, numbers, complex, nullptr), qimStsNoErr);
+    EXPECT_EQ(qimsDFTInv_CToC_32fc(numbers, numbers, complex, nullptr), qimStsNoErr);
+    EXPECT_NEAR(numbers[1].re, one.flag == 8 ? 3 : 1, 1e-6);
+    EXPECT_EQ(qimsDFTFree_C_32fc(complex), qimStsNoErr);
   }
 }
 

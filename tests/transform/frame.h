@@ -44,22 +44,23 @@ inline double tolerance(const Numbers& expected) {
 
 template <class Transform>
 struct Built {
-  explicit Built(int length) : block({bytes(length), 1}, atEnd) {
-    Memory memory(block.template data<void>());
+  explicit Built(int length) : block({std::max(int(counted(length).bytes()), 1), 1}, atEnd) {
+    std::vector<uint8_t> scratch(size_t(counted(length).scratchBytes()));
+    BlockLayout layout(block.template data<void>(), scratch.data());
     transform.choose(length);
-    transform.layOut(memory);
+    transform.layOut(layout);
   }
   const Transform* operator->() const { return &transform; }
 
   static constexpr Layout atEnd = {0, false, 0, false};
 
  private:
-  static int bytes(int length) {
-    Memory memory;
-    Transform counted;
-    counted.choose(length);
-    counted.layOut(memory);
-    return std::max(int(memory.bytes()), 1);
+  static BlockLayout counted(int length) {
+    BlockLayout layout;
+    Transform transform;
+    transform.choose(length);
+    transform.layOut(layout);
+    return layout;
   }
   Image<uint8_t> block;
   Transform transform;

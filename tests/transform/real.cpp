@@ -38,19 +38,17 @@ TEST(RealTransform, LinesAndPairsOfLines) {
       return image;
     };
     Image<float> to = unwritten(a.spectrum), back = unwritten(a.line);
-    transform->line<false>(a.line.data<float>(), to.data<float>(), work);
+    transform->line<false>(a.line.data(), to.data(), work);
     EXPECT_TRUE(near(to, a.spectrum, a.allowed));
-    transform->line<true>(a.spectrum.data<float>(), back.data<float>(), work);
+    transform->line<true>(a.spectrum.data(), back.data(), work);
     expectBack(back, a);
 
     Image<float> lineA = unwritten(a.line), lineB = unwritten(b.line);
     Image<float> spectrumA = unwritten(a.spectrum), spectrumB = unwritten(b.spectrum);
-    transform->two<false>(a.line.data<float>(), b.line.data<float>(), spectrumA.data<float>(), spectrumB.data<float>(),
-                          work);
+    transform->linePair<false>(a.line.data(), b.line.data(), spectrumA.data(), spectrumB.data(), work);
     EXPECT_TRUE(near(spectrumA, a.spectrum, a.allowed));
     EXPECT_TRUE(near(spectrumB, b.spectrum, b.allowed));
-    transform->two<true>(a.spectrum.data<float>(), b.spectrum.data<float>(), lineA.data<float>(), lineB.data<float>(),
-                         work);
+    transform->linePair<true>(a.spectrum.data(), b.spectrum.data(), lineA.data(), lineB.data(), work);
     expectBack(lineA, a);
     expectBack(lineB, b);
     if (HasFailure()) return;

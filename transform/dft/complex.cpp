@@ -4,32 +4,31 @@
 
 namespace qim::QIM_CLASS {
 
-void ComplexTransform::choose(int64_t n) {
-  const auto hasSmallFactors = [](int64_t m) {
-    for (int factor : {2, 3, 5, 7})
-      while (m % factor == 0) m /= factor;
-    return m == 1;
-  };
+bool ComplexTransform::choose(int64_t n, int64_t rows) {
+  if (n == 1) n = rows, rows = 1;  // A column without gaps is a line.
   length = n;
-  chirps = !plan.choose(n);
-  if (!chirps) return;
-  int64_t m = roundUp(2 * n - 1, 16);  // for a convolution of n numbers with 2 * n - 1
-  while (!hasSmallFactors(m)) m += 16;
-  plan.choose(m);
+  height = rows;
+  const bool hasPasses = plan.choose(n, height);
+  chirps = !hasPasses && height == 1;
+  if (!chirps) return hasPasses && (height == 1 || down.choose(height, n));
+  int64_t m = roundUp(2 * n - 1, 16);  // room for the convolution of n numbers with 2 * n - 1
+  while (!isProductOf<2, 3, 5, 7>(m)) m += 16;
+  return plan.choose(m);
 }
 
-void ComplexTransform::layOut(Memory& memory) {
-  plan.layOut(memory);
+void ComplexTransform::layOut(BlockLayout& layout) {
+  plan.layOut(layout);
+  if (height > 1) down.layOut(layout);
   if (!chirps) return;
   const int64_t m = plan.size();
-  Complex32f* const turn = memory.take<Complex32f>(length);
-  Complex32f* const spectrum = memory.take<Complex32f>(m);
-  float* const work = memory.take<float>(plan.workFloats());
+  Complex32f* const turn = layout.take<Complex32f>(length);
+  Complex32f* const spectrum = layout.take<Complex32f>(m);
+  float* const work = layout.borrow<float>(plan.workFloats());
   turns = turn;
   filter = spectrum;
-  if (memory.counts()) return;
+  if (layout.counts()) return;
   memset(spectrum, 0, size_t(m) * sizeof *spectrum);
-  for (int64_t k = 0, square = 0; k < length; k++) {  // k * k modulo 2 * length
+  for (int64_t k = 0, square = 0; k < length; k++) {  // square: k * k modulo 2 * length
     const double angle = M_PI * double(square) / double(length);
     const float re = float(cos(angle)), im = float(sin(angle));
     turn[k] = {re, -im};
@@ -40,7 +39,9 @@ void ComplexTransform::layOut(Memory& memory) {
   plan.line<false>(line, line, work);
 }
 
-// The sum of x[n] exp(-2 pi i n k / N) is a convolution, since 2 n k = n^2 + k^2 - (k - n)^2.
+// A transform by way of longer ones, for lengths with a large prime factor. The sum of x[n] exp(-2 pi i n k / N) is a
+// convolution, since 2 n k = n^2 + k^2 - (k - n)^2: x[n] is multiplied by exp(-pi i n^2 / N), convolved with exp(pi i
+// n^2 / N), and the result multiplied by exp(-pi i k^2 / N).
 template <bool inverse>
 void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
   const int64_t m = plan.size();
@@ -54,15 +55,16 @@ void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
   multiplyComplex<inverse>(x, turns, reinterpret_cast<Complex32f*>(dst), length);
 }
 
+// Copies eight columns at a time to work memory, where each is a line.
 template <bool inverse>
-void ComplexTransform::chirpColumns(Strips src, Strips dst, int64_t count, float* work) const {
+void ComplexTransform::columnsAsLines(Strips src, Strips dst, int64_t count, float* work) const {
   const int64_t lineFloats = this->lineFloats();
   float* const more = work + stripColumns * lineFloats;
   for (int64_t i = 0; count > 0; i++, count -= stripColumns) {
     const int64_t here = min(count, int64_t(stripColumns));
     for (int64_t row = 0; row < length; row++)
       for (int64_t x = 0; x < here; x++) memcpy(work + x * lineFloats + 2 * row, src.at(row, i) + 8 * x, 8);
-    for (int64_t x = 0; x < here; x++) chirp<inverse>(work + x * lineFloats, work + x * lineFloats, more);
+    for (int64_t x = 0; x < here; x++) line<inverse>(work + x * lineFloats, work + x * lineFloats, more);
     for (int64_t row = 0; row < length; row++)
       for (int64_t x = 0; x < here; x++) memcpy(dst.at(row, i) + 8 * x, work + x * lineFloats + 2 * row, 8);
   }
@@ -70,10 +72,10 @@ void ComplexTransform::chirpColumns(Strips src, Strips dst, int64_t count, float
 
 template <bool inverse>
 void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* work) const {
-  if (chirps) return chirpColumns<inverse>(src, dst, count, work);
+  if (chirps) return columnsAsLines<inverse>(src, dst, count, work);
   const int64_t strips = count / stripColumns, rest = count % stripColumns, most = plan.strips();
   // What fills no strip goes into one that overlaps the strip before: both are read before either is written. Where
-  // that can't be, it goes by way of work memory.
+  // that can't be, it passes as lines.
   const bool overlaps = rest && strips && !plan.isOnePass();
   const int64_t alone = strips - overlaps;
   for (int64_t i = 0; i < alone; i += most)
@@ -83,13 +85,7 @@ void ComplexTransform::columns(Strips src, Strips dst, int64_t count, float* wor
     from.stripStep = to.stripStep = 8 * rest;
     plan.columns<inverse>(from, to, 2, work);
   } else if (rest) {
-    const Strips strip = {reinterpret_cast<uint8_t*>(work) + plan.stripWorkBytes(), stripBytes, stripBytes};
-    const auto copyRows = [=](Strips from, Strips to) {
-      for (int64_t row = 0; row < length; row++) copyRun(from.at(row, 0), to.at(row, 0), 8 * rest, false);
-    };
-    copyRows(src.startingAt(0, strips), strip);
-    plan.columns<inverse>(strip, strip, 1, work);
-    copyRows(strip, dst.startingAt(0, strips));
+    columnsAsLines<inverse>(src.startingAt(0, strips), dst.startingAt(0, strips), rest, work);
   }
 }
 

@@ -1,49 +1,71 @@
-// The discrete Fourier transform of complex numbers, of any length, along a line and down the columns of an image.
-// Nothing is scaled.
+// The discrete Fourier transform of complex numbers, of any length: along a line, down the columns of an image, or of a
+// small image as a whole. Nothing is scaled.
 #pragma once
 #include "signal/complex.h"
 #include "transform/dft/plan.h"
 
 namespace qim::QIM_CLASS {
 
-// Built by choose and layOut, then only read: threads may share it, each with its own work memory on a 64-byte
-// boundary.
+// Whether a length has no prime factors but these.
+template <int... factors>
+constexpr bool isProductOf(int64_t length) {
+  const auto divide = [&](auto factor) {  // Dividing by a constant is several times as fast.
+    while (length % factor == 0) length /= factor;
+  };
+  (divide(Index<factors>()), ...);
+  return length == 1;
+}
+
+// choose and layOut build a transform. After that it is only read, so threads may share it. Each needs work memory of
+// its own, which begins on a 64-byte boundary.
 class ComplexTransform {
  public:
-  void choose(int64_t n);
-  // Takes the tables' places in a block, and fills them, or only counts their bytes.
-  void layOut(Memory& memory);
+  static constexpr int floats = 2;  // in a number
 
-  int64_t workFloats() const { return chirps ? 2 * chirpFloats() : plan.workFloats(); }
+  // For lines of n numbers, or for whole images of n columns, which have no gaps between their rows. False where a side
+  // of such an image has too large a prime factor; lines may have any.
+  bool choose(int64_t n, int64_t rows = 1);
+  // Puts the tables in a block (see BlockLayout).
+  void layOut(BlockLayout& layout);
+
+  int64_t size() const { return length * height; }
+  int64_t workFloats() const {
+    if (height > 1) return lineFloats() + max(down.workFloats(), plan.workFloats());
+    return chirps ? 2 * chirpFloats() : plan.workFloats();
+  }
   int64_t columnsWorkFloats() const {
-    if (chirps) return stripColumns * lineFloats() + workFloats();
-    return plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float));
+    const int64_t asLines = stripColumns * lineFloats() + workFloats();
+    return chirps ? asLines : max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
   }
 
-  // dst may be src.
+  // Transforms a line, or a whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (chirps) chirp<inverse>(src, dst, work);
-    else plan.line<inverse>(src, dst, work);
+    if (chirps) return chirp<inverse>(src, dst, work);
+    if (height == 1) return plan.line<inverse>(src, dst, work);
+    float* const more = work + lineFloats();
+    down.line<inverse>(src, work, more);  // This makes rows of the columns,
+    plan.line<inverse>(work, dst, more);  // and this makes columns of them again.
   }
 
-  // Transforms that many columns, eight to a strip. Where they don't fill the last strip, all strips must lie side by
-  // side, as in an image. dst may be src.
+  // Transforms `count` columns of an image, in strips of eight. Only if the last strip isn't full, all strips must lie
+  // side by side. dst may be src.
   template <bool inverse>
   void columns(Strips src, Strips dst, int64_t count, float* work) const;
 
  private:
   int64_t chirpFloats() const { return 2 * plan.size(); }
-  int64_t lineFloats() const { return roundUp(2 * length, 16); }
+  int64_t lineFloats() const { return roundUp(2 * size(), 16); }
 
   template <bool inverse>
   void chirp(const float* src, float* dst, float* work) const;
   template <bool inverse>
-  void chirpColumns(Strips src, Strips dst, int64_t count, float* work) const;  // as lines, eight at a time
+  void columnsAsLines(Strips src, Strips dst, int64_t count, float* work) const;
 
-  int64_t length;
-  bool chirps;
-  Plan plan;  // of the length, or of the longer one that a chirp takes
+  int64_t length, height;  // Lines have a height of 1.
+  bool chirps;             // The length has a large prime factor: see chirp.
+  Plan plan;               // for the length, or for the longer transforms of a chirp
+  Plan down;               // for the columns of a whole image
   const Complex32f *turns, *filter;
 };
 

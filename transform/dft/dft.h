@@ -1,13 +1,16 @@
-// Discrete Fourier transforms of any length, forward X[k] = sum of x[n] exp(-2 pi i n k / N), in place or not. Real
-// ones have their spectrum packed: its first real part, then whole numbers, and for an even N the real part of number N
-// / 2.
+// Discrete Fourier transforms of any length: forward X[k] = sum of x[n] exp(-2 pi i n k / N), in place or not. Spectra
+// of real numbers are packed: the real part of number 0, then both parts of numbers 1, 2 …, for an even N then the real
+// part of number N / 2.
 #pragma once
 #include "transform/dft/context.h"
 
 namespace qim::QIM_CLASS {
 
-// Lengths from 2^26 on that are no power of two are taken only if their factors are small.
-inline bool hasUsableFactors(int32_t length) {
+// Whether the library transforms lines of this length. From 2^26 numbers on it does so only if their prime factors are
+// small, or for an even number of real ones.
+template <class C>
+inline bool isTaken(int32_t length) {
+  if (length < 1 << 26 || (C::floats == 1 && length % 2 == 0)) return true;
   int32_t rest = length;
   for (int factor = 2; factor < 50; factor++)
     while (rest % factor == 0) rest /= factor;
@@ -22,9 +25,7 @@ inline StatusCode initDft(C** context, int32_t length, int32_t flag, int32_t hin
   if (!normalisation.choose(flag, length)) return qimStsFftFlagErr;
   if ((length & (length - 1)) == 0) {
     if (length > 1 << C::mostOrder) return qimStsFftOrderErr;
-  } else if (length >= 1 << 27) {
-    return qimStsSizeErr;
-  } else if (length >= 1 << 26 && (C::floats == 2 || length % 2) && !hasUsableFactors(length)) {
+  } else if (length >= 1 << 27 || !isTaken<C>(length)) {
     return qimStsSizeErr;
   }
   return buildAllocated(context, length, normalisation, hint);

@@ -4,55 +4,8 @@ namespace qim::QIM_CLASS {
 
 template <int n, bool inverse>
 static void oneColumn(const float* src, float* dst, const FirstPass&) {
-  dft<n, inverse>([&](auto i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
-                  [&](auto k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
-}
-
-// An odd number of real ones as complex ones. The second half of their spectrum mirrors the first.
-template <int n, bool inverse>
-static void oddReal(const float* src, float* dst) {
-  if constexpr (inverse)
-    dft<n, true>(
-        [&](auto i) QIM_INLINE {
-          if constexpr (i == 0) return F32x4{load<float>(src)};
-          else if constexpr (2 * i < n) return loadHalf<F32x4>(src + 2 * i - 1);
-          else return loadHalf<F32x4>(src + 2 * (n - i) - 1) * alternate<F32x4>(-1);
-        },
-        [&](auto k, F32x4 x) QIM_INLINE { store(dst + k, x[0]); });
-  else
-    dft<n, false>([&](auto i) QIM_INLINE { return F32x4{load<float>(src + i)}; },
-                  [&](auto k, F32x4 x) QIM_INLINE {
-                    if constexpr (k == 0) store(dst, x[0]);
-                    else if constexpr (2 * k < n) storeHalf(dst + 2 * k - 1, x);
-                  });
-}
-
-// 2 * n real numbers as n complex ones.
-template <int n, bool inverse>
-static void evenReal(const float* src, float* dst) {
-  F32x4 x[n];
-  const auto exchangePairs = [&]() QIM_INLINE {
-    unroll<n / 2>([&](auto i) QIM_INLINE {
-      constexpr int k = i + 1;
-      constexpr float c = -float(sinOf(k, 2 * n)), s = float(cosOf(k, 2 * n));
-      exchangePair<inverse>(x[k], x[n - k], broadcast<F32x4>(c), alternate<F32x4>(-s));
-    });
-  };
-  if constexpr (inverse) {
-    const float first = load<float>(src), last = load<float>(src + 2 * n - 1);
-    x[0] = F32x4{first + last, first - last};
-    unroll<n - 1>([&](auto i) QIM_INLINE { x[i + 1] = loadHalf<F32x4>(src + 2 * i + 1); });
-    exchangePairs();
-    dft<n, true>([&](auto i) QIM_INLINE { return x[i]; },
-                 [&](auto k, F32x4 v) QIM_INLINE { storeHalf(dst + 2 * k, v); });
-  } else {
-    dft<n, false>([&](auto i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
-                  [&](auto k, F32x4 v) QIM_INLINE { x[k] = v; });
-    exchangePairs();
-    store(dst, x[0][0] + x[0][1]);
-    unroll<n - 1>([&](auto i) QIM_INLINE { storeHalf(dst + 2 * i + 1, x[i + 1]); });
-    store(dst + 2 * n - 1, x[0][0] - x[0][1]);
-  }
+  dft<n, inverse>([&](int i) QIM_INLINE { return loadHalf<F32x4>(src + 2 * i); },
+                  [&](int k, F32x4 x) QIM_INLINE { storeHalf(dst + 2 * k, x); });
 }
 
 template <int radix, bool inverse, class V>
@@ -86,11 +39,9 @@ constexpr Kernels ofRadix() {
   if constexpr (radix == 0) {
     k.first[0] = firstPassOfPrime<1, inverse>;
     k.first[1] = firstPassOfPrime<2, inverse>;
-    k.first[2] = firstPassOfPrime<numbers, inverse>;
+    k.first[2] = firstPassOfPrime<complexLanes, inverse>;
   } else {
     k.first[0] = oneColumn<radix, inverse>;
-    k.evenReal = evenReal<radix, inverse>;
-    if constexpr (radix % 2) k.oddReal = oddReal<radix, inverse>;
   }
   if constexpr (radix > 1) {
     k.first[1] = first<radix, inverse, F32x4>;

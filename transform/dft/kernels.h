@@ -4,56 +4,57 @@
 
 namespace qim::QIM_CLASS {
 
-constexpr int numbers = lanes<F32> / 2;  // complex ones in a vector
+constexpr int complexLanes = lanes<F32> / 2;  // complex numbers in a vector
 
-// There are kernels for each radix up to 16, which also is the longest transform in one step, and one for all greater
-// primes up to 97, of which the first pass takes those up to 37. Beyond that the way round by a longer transform is
-// faster.
+// There are kernels for each radix up to 16, which also is the longest transform in one pass, and one for all greater
+// primes up to 97. The first pass takes primes up to 37. Lengths with a greater prime factor are faster by way of a
+// longer transform (ComplexTransform::chirp).
 constexpr int mostFixedRadix = 16, mostFirstRadix = 37, mostRadix = 97;
 
-// The first pass turns columns of numbers into rows, and takes a vector of them at a time.
+// The first pass transforms columns of `radix` complex numbers, as many side by side as a vector holds, and writes each
+// as a row.
 struct FirstPass {
   int radix;
-  int64_t apart;               // the numbers of a column are; as many columns are there
-  const int32_t *order, *end;  // the columns with which each vector begins
-  const int32_t* place;        // the number of the result at which the row of each column begins
-  const float* roots;          // for a radix above 16
+  int64_t apart;               // distance between the numbers of a column, and the number of columns
+  const int32_t *order, *end;  // the first column of each vector, in the order in which vectors are taken
+  const int32_t* place;        // for each column, the number of the result at which its row begins
+  const float* roots;          // for a radix above 16: the factors that dftOfPrime reads
 };
 
-// Every later pass joins rows of numbers, radix of them to one, each number times its angle.
+// Every later pass joins each `radix` rows to one: it multiplies every number by its angle, then transforms the
+// columns.
 struct Pass {
   int radix;
-  int64_t rowLength, count;  // it takes so many numbers of each row, from where it begins
+  int64_t rowLength, count;  // the pass takes the first `count` of each row's `rowLength` numbers
   const float *angles, *roots;
 };
 
-// Neighbouring strips of an image or of work memory, whose rows and strips are so many bytes apart.
+// Eight columns of complex numbers are a strip, as wide as a line of the cache. This is a row of strips, in an image or
+// in work memory.
 struct Strips {
   uint8_t* first;
-  int64_t rowStep, stripStep;
+  int64_t rowStep, stripStep;  // in bytes
   QIM_INLINE uint8_t* at(int64_t row, int64_t strip) const { return first + row * rowStep + strip * stripStep; }
   Strips startingAt(int64_t row, int64_t strip) const { return {at(row, strip), rowStep, stripStep}; }
 };
-constexpr int stripBytes = 64, stripColumns = 8;  // a line of the cache
+constexpr int stripBytes = 64, stripColumns = 8;
 
 struct Kernels {
-  void (*oddReal)(const float* src, float* dst);   // between radix real numbers and their packed spectrum
-  void (*evenReal)(const float* src, float* dst);  // the same for 2 * radix
-  // For a single column, for vectors of two, and for whole vectors.
+  // The first pass along a line: of a single column, of 2 or 3 columns, and of at least a vector of them.
   void (*first[3])(const float* src, float* dst, const FirstPass& pass);
   void (*next)(const float* src, float* dst, int64_t n, const Pass& pass);
   void (*firstColumns)(Strips src, Strips dst, int64_t count, const FirstPass& pass);
   void (*nextColumns)(Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass);
 };
 struct KernelTable {
-  Kernels of[2][mostFixedRadix + 1];  // the inverse ones second; number 0 is for the greater radices
+  Kernels of[2][mostFixedRadix + 1];  // [inverse][radix], with all radices above 16 at number 0
 };
 extern const KernelTable kernels;
 inline const Kernels& kernelsOf(bool inverse, int64_t radix) {
   return kernels.of[inverse][radix <= mostFixedRadix ? radix : 0];
 }
 
-// The powers of two from 32 to 4096 have all their passes in one function, to which the compiler gives every number.
+// Lines of 32, 64 … 4096 numbers have a function each with all their passes, in which every length is a constant.
 struct FixedLine {
   int radix[4];
   void (*run[2])(const float* src, float* between, float* dst, const FirstPass& first, const Pass* next);

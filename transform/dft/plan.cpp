@@ -8,20 +8,22 @@ static bool isPrime(int n) {
   return true;
 }
 
-// What a pass costs, in nanoseconds on the processor at hand: each call, and each transform of a vector of columns.
-// Classes and processors differ in the unit rather than in what is cheaper.
+// The time of a pass, in nanoseconds as measured on an AVX2 processor: each call, and each vector of columns, by radix.
+// Other processors and classes need other times, but rank the passes alike.
 static float costOfPass(int radix, int64_t n, int64_t rowLength) {
   constexpr float call = 6,
                   first[] = {0, 0, .3f, 1, .2f, 1.5f, 1.4f, 3.3f, 1, 5.2f, 3.4f, 9.8f, 2.9f, 14.2f, 7.3f, 10.6f, 7.4f},
                   next[] = {0,     0,    .8f,   1.6f,  2.3f,  3.8f,  4.4f,  6.3f, 6.3f,
                             10.6f, 9.9f, 15.3f, 11.4f, 22.7f, 16.9f, 19.8f, 19};
   const int64_t row = rowLength > 1 ? rowLength : n / radix;
-  const float vectors = float(row < numbers ? (row + 1) / 2 : (row + numbers - 1) / numbers) * float(n / (radix * row));
+  const float vectors =
+      float(row < complexLanes ? (row + 1) / 2 : (row + complexLanes - 1) / complexLanes) * float(n / (radix * row));
   if (radix > mostFixedRadix) return call + vectors * float(radix) * (0.5f + 0.1f * float(radix));
   return call + vectors * (rowLength > 1 ? next : first)[radix];
 }
 
-// Tries all passes for what is left of the length, the later ones in falling order.
+// Tries all radices for pass number `count`, where `rest` is what the passes before it leave of the length. From the
+// second pass on no radix is greater than the one before, which leaves fewer to try.
 void Plan::chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least) {
   if (cost >= least) return;
   if (rest == 1) {
@@ -33,15 +35,16 @@ void Plan::chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float c
   }
   if (count == mostPasses) return;
   const int most = count == 0 ? mostFirstRadix : count == 1 ? mostRadix : tried[count - 1];
-  for (int r = most; r >= (count ? 2 : numbers); r--)
+  for (int r = most; r >= (count ? 2 : complexLanes); r--)
     if (rest % r == 0 && (r <= mostFixedRadix || isPrime(r))) {
       tried[count] = r;
-      chooseNext(rest / r, count + 1, tried, cost + costOfPass(r, length, length / rest), least);
+      chooseNext(rest / r, count + 1, tried, cost + costOfPass(r, length * lines, length / rest), least);
     }
 }
 
-bool Plan::choose(int64_t n) {
+bool Plan::choose(int64_t n, int64_t count) {
   length = n;
+  lines = count;
   passes = 0;
   if (n <= mostFixedRadix) {
     first.radix = int(n);
@@ -60,7 +63,8 @@ bool Plan::choose(int64_t n) {
   return passes > 0;
 }
 
-// The column that the first pass turns into the given row: its digits, with the radices as bases, are reversed.
+// The column that the first pass writes as the given row: the row's number with its digits reversed, where the radices
+// are the bases of the digits.
 int32_t Plan::columnOf(int64_t row) const {
   int64_t column = 0;
   for (int k = 1; k < passes; row /= pass[k++].radix) column = column * pass[k].radix + row % pass[k].radix;
@@ -68,9 +72,9 @@ int32_t Plan::columnOf(int64_t row) const {
 }
 
 // The cosines and sines that dftOfPrime reads.
-static const float* layOutRoots(int radix, Memory& memory) {
+static const float* layOutRoots(int radix, BlockLayout& layout) {
   const int pairs = radix > mostFixedRadix ? radix / 2 : 0;
-  float* const roots = memory.take<float>(2 * pairs * pairs);
+  float* const roots = layout.take<float>(2 * pairs * pairs);
   for (int i = 0; i < pairs * pairs && roots; i++) {
     const double angle = 2 * M_PI * ((i / pairs + 1) * (i % pairs + 1) % radix) / radix;
     roots[2 * i] = float(cos(angle));
@@ -79,52 +83,54 @@ static const float* layOutRoots(int radix, Memory& memory) {
   return roots;
 }
 
-void Plan::layOutFirst(Memory& memory) {
-  const int64_t columns = length / first.radix;
-  const int piece = columns == 1 ? 1 : columns < numbers ? 2 : numbers;
-  int32_t* const place = memory.take<int32_t>(columns);
-  int32_t* order = memory.take<int32_t>((columns + piece - 1) / piece);
-  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, memory)};
-  for (int64_t row = 0; row < columns && place; row++) {
-    const int32_t column = columnOf(row);
-    place[column] = int32_t(row * first.radix);
-    // In the order of their rows, but by whole lines of the cache: in the order of columns, long transforms take three
-    // times as long here.
-    if (column % stripColumns == 0)
-      for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
-        *order++ = int32_t(x + piece <= columns ? x : columns - piece);
-  }
+void Plan::layOutFirst(BlockLayout& layout) {
+  const int64_t rows = length / first.radix, columns = rows * lines;
+  const int piece = columns == 1 ? 1 : columns < complexLanes ? 2 : complexLanes;
+  int32_t* const place = layout.take<int32_t>(columns);
+  int32_t* order = layout.take<int32_t>((columns + piece - 1) / piece);
+  first = {first.radix, columns, order, order, place, layOutRoots(first.radix, layout)};
+  for (int64_t row = 0; row < rows && place; row++)
+    for (int64_t i = 0, column = columnOf(row) * lines; i < lines; i++, column++) {
+      place[column] = int32_t(i * length + row * first.radix);
+      // Vectors are taken in the order of the rows they become, but those of one line of the cache together. In the
+      // order of columns, long transforms take three times as long here.
+      if (column % stripColumns == 0)
+        for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
+          *order++ = int32_t(x + piece <= columns ? x : columns - piece);
+    }
   first.end = order;
 }
 
-// Of long rows only the first part has its angles, and every part knows how far it is turned on from there. The whole
-// table would be twice as large as the numbers themselves, and take as long to read.
+// Rows of more than 4096 numbers have a table of angles for their first 64 numbers only. The angles of every other part
+// are these, turned by the angle at which the part begins. A whole table would be twice as large as the numbers
+// themselves, and take as long to read.
 constexpr int64_t longRow = 4096, partLength = 64;
 
-void Plan::layOutNext(int k, Memory& memory) {
+void Plan::layOutNext(int k, BlockLayout& layout) {
   Pass& p = pass[k];
   const int radix = p.radix;
   const bool inParts = p.rowLength > longRow && inPlace(k) && radix <= mostFixedRadix;
   if (inParts) p.count = partLength;
-  const int64_t pieces = (p.count + numbers - 1) / numbers, parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
+  const int64_t pieces = (p.count + complexLanes - 1) / complexLanes,
+                parts = inParts ? (p.rowLength - 1) / partLength + 1 : 0;
   const int pieceFloats = (radix - 1) * 2 * lanes<F32>, partFloats = (radix - 1) * 4;
-  float* const angles = memory.take<float>(pieces * pieceFloats);
-  float* const turn = memory.take<float>(parts * partFloats);
+  float* const angles = layout.take<float>(pieces * pieceFloats);
+  float* const turn = layout.take<float>(parts * partFloats);
   p.angles = angles;
-  p.roots = layOutRoots(radix, memory);
+  p.roots = layOutRoots(radix, layout);
   turns[k] = inParts ? turn : nullptr;
-  if (memory.counts()) return;
+  if (layout.counts()) return;
   const double angle = 2 * M_PI / double(p.rowLength * radix);
   for (int64_t i = 0; i < pieces; i++)
-    for (int l = 0; l < numbers; l++)
+    for (int l = 0; l < complexLanes; l++)
       storeMultiples(angles + i * pieceFloats + 2 * l, lanes<F32>, radix,
-                     angle * double(min(i * numbers, p.count - numbers) + l));
+                     angle * double(min(i * complexLanes, p.count - complexLanes) + l));
   for (int64_t i = 0; i < parts; i++) storeMultiples(turn + i * partFloats, 2, radix, angle * double(i * partLength));
 }
 
-void Plan::layOut(Memory& memory) {
-  layOutFirst(memory);
-  for (int k = 1; k < passes; k++) layOutNext(k, memory);
+void Plan::layOut(BlockLayout& layout) {
+  layOutFirst(layout);
+  for (int k = 1; k < passes; k++) layOutNext(k, layout);
 }
 
 template <class Join>
@@ -138,7 +144,7 @@ void Plan::forEachPart(int k, Join join) const {
     part.count = min(partLength, part.rowLength - q);
     const float* from = pass[k].angles;
     float* to = angles;
-    for (int64_t i = 0; i < part.count; i += numbers)
+    for (int64_t i = 0; i < part.count; i += complexLanes)
       for (int j = 0; j < part.radix - 1; j++, from += 2 * lanes<F32>, to += 2 * lanes<F32>) {
         const F32 c = load<F32>(from), s = load<F32>(from + lanes<F32>);
         const F32 cosine = loadRepeated<F32>(turn + 4 * j), sine = loadRepeated<F32>(turn + 4 * j + 2);
@@ -150,14 +156,13 @@ void Plan::forEachPart(int k, Join join) const {
 }
 
 template <bool inverse>
-void Plan::line(const float* src, float* dst, float* work) const {
+void Plan::inPasses(const float* src, float* dst, float* work) const {
   if (isFixed()) return fixedLine().run[inverse](src, src == dst ? work : dst, dst, first, pass + 1);
-  const auto begin = kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < numbers ? 1 : 2];
-  if (passes == 1) return begin(src, dst, first);
+  const auto begin = firstKernel<inverse>();
   if (passes == 2) {  // short ones, a quarter faster without all that follows
     float* const between = src != dst && inPlace(1) ? dst : work;
     begin(src, between, first);
-    return kernelsOf(inverse, pass[1].radix).next(between, dst, length, pass[1]);
+    return kernelsOf(inverse, pass[1].radix).next(between, dst, length * lines, pass[1]);
   }
 
   // Where each pass writes, so that the last one ends in dst. Passes that can't work in place go to and fro.
@@ -175,7 +180,7 @@ void Plan::line(const float* src, float* dst, float* work) const {
     while (k > 0) k--, to[k] = other(to[k]);
   }
   begin(src, to[0], first);
-  follow(passes - 1, 0, length, 4096, [&](int k, int64_t at, int64_t count) {
+  follow(passes - 1, 0, length * lines, 4096, [&](int k, int64_t at, int64_t count) {
     forEachPart(k, [&](const Pass& part, int64_t q) {
       kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
     });
@@ -203,8 +208,8 @@ void Plan::columns(Strips src, Strips dst, int64_t count, float* work) const {
   join(last, between, dst, count, length);
 }
 
-template void Plan::line<false>(const float*, float*, float*) const;
-template void Plan::line<true>(const float*, float*, float*) const;
+template void Plan::inPasses<false>(const float*, float*, float*) const;
+template void Plan::inPasses<true>(const float*, float*, float*) const;
 template void Plan::columns<false>(Strips, Strips, int64_t, float*) const;
 template void Plan::columns<true>(Strips, Strips, int64_t, float*) const;
 

@@ -1,34 +1,16 @@
-// Which passes a length takes, and how they follow each other. A transform of n = r0 * r1 * … numbers is a pass for
-// each factor: the first turns columns of r0 numbers, n / r0 apart, into rows, and every later one joins r rows of s
-// numbers to one of r * s.
+// Which passes a length takes, and how they follow each other. 90 is done as 15 * 6: the first pass transforms the 6
+// columns of 15 numbers that lie 6 apart, and writes them as rows. The second joins these 6 rows to one of 90. Longer
+// lines take more passes: 1000 is 8 * 5 * 5 * 5.
 #pragma once
 #include <math.h>
 
-#include "core/round.h"
+#include "transform/dft/block.h"
 #include "transform/dft/kernels.h"
 
 namespace qim::QIM_CLASS {
 
-// A block of memory that is laid out twice: first without an address, to count its bytes, then in earnest.
-class Memory {
- public:
-  explicit Memory(void* start = nullptr) : start(static_cast<uint8_t*>(start)) {}
-  template <class T>
-  T* take(int64_t count) {
-    const int64_t at = used;
-    used += roundUp(count * int64_t(sizeof(T)), 64);
-    return start ? reinterpret_cast<T*>(start + at) : nullptr;
-  }
-  bool counts() const { return !start; }
-  int64_t bytes() const { return used; }
-
- private:
-  uint8_t* start;
-  int64_t used = 0;
-};
-
-// Once, twice … radix - 1 times an angle, as the kernels read them: c c … s -s …, for each number of a vector of so
-// many floats. to is the place of one number.
+// Cosines and sines of once, twice … radix - 1 times an angle, for one number of a vector. Kernels read them as two
+// vectors each, c c c c … and s -s s -s …, of `floats` floats. `to` is where the number stands in the first.
 inline void storeMultiples(float* to, int floats, int radix, double angle) {
   const double c = cos(angle), s = sin(angle);
   double re = c, im = s;
@@ -44,41 +26,58 @@ inline void storeMultiples(float* to, int floats, int radix, double angle) {
 
 class Plan {
  public:
-  // False where a prime factor of the length is above the greatest radix, or all are above that of the first pass. Then
-  // nothing else works.
-  bool choose(int64_t n);
-  void layOut(Memory& memory);
+  // Chooses the passes that take the least time; first.radix, pass[1].radix … hold them. Several lines are the columns
+  // of an image without gaps between its rows, and come out as rows.
+  //
+  // False where a prime factor of n is above 97, or where no factor from complexLanes to 37 can begin (82 = 2 * 41):
+  // then no other member may be called.
+  bool choose(int64_t n, int64_t lines = 1);
+  void layOut(BlockLayout& layout);
 
   int64_t size() const { return length; }
-  bool isOnePass() const { return passes == 1; }  // from src to dst
-  int64_t workFloats() const { return passes > 1 ? 2 * length : 0; }
+  bool isOnePass() const { return passes == 1; }
+  int64_t workFloats() const { return passes > 1 ? 2 * length * lines : 0; }
 
-  // dst may be src.
+  // Transforms all lines. dst may be src where there is only one.
   template <bool inverse>
-  void line(const float* src, float* dst, float* work) const;
+  void line(const float* src, float* dst, float* work) const {
+    if (isOnePass()) firstKernel<inverse>()(src, dst, first);
+    else inPasses<inverse>(src, dst, work);
+  }
 
-  // Strips of eight columns, at most as many as their work memory holds.
+  // How many strips of columns are transformed together: up to 8, while their work memory takes no more than a MiB, but
+  // at least 2, which ComplexTransform::columns needs where strips overlap.
   int64_t strips() const {
     const int64_t fitting = (1 << 20) / stripWorkBytes();
     return fitting < 2 ? 2 : fitting > 8 ? 8 : fitting;
   }
-  int64_t stripWorkBytes() const { return (length + 1) * stripBytes; }  // a row more: strips share no sets of the cache
+  // A row more than needed: without it, equal rows of all strips would push each other out of the cache.
+  int64_t stripWorkBytes() const { return (length + 1) * stripBytes; }
   template <bool inverse>
   void columns(Strips src, Strips dst, int64_t count, float* work) const;
 
  private:
-  static constexpr int mostPasses = 12;  // what 5^12 takes
+  static constexpr int mostPasses = 12;  // 5^12 takes as many
 
-  bool isFixed() const { return length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0; }
+  bool isFixed() const {
+    return lines == 1 && length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0;
+  }
   const FixedLine& fixedLine() const { return fixedLines[__builtin_ctzll(uint64_t(length / leastFixed))]; }
-  bool inPlace(int k) const { return pass[k].rowLength % numbers == 0; }
+  // Whether pass k may overwrite what it reads: only where its rows are whole vectors, for else vectors overlap.
+  bool inPlace(int k) const { return pass[k].rowLength % complexLanes == 0; }
+  template <bool inverse>
+  auto firstKernel() const {
+    return kernelsOf(inverse, first.radix).first[first.apart == 1 ? 0 : first.apart < complexLanes ? 1 : 2];
+  }
+  template <bool inverse>
+  void inPasses(const float* src, float* dst, float* work) const;
   int32_t columnOf(int64_t row) const;
-  void layOutFirst(Memory& memory);
-  void layOutNext(int k, Memory& memory);
+  void layOutFirst(BlockLayout& layout);
+  void layOutNext(int k, BlockLayout& layout);
   void chooseNext(int64_t rest, int count, int (&tried)[mostPasses], float cost, float& least);
 
-  // Calls run(k, at, count) for all passes k after the first, up to the last given one. Those whose rows fit in the
-  // cache follow each other there.
+  // Calls run(k, at, count) for passes 1 to `last`, on `count` numbers from number `at` on. What fits in the cache (at
+  // most `mostCached` numbers) goes through all its passes before the next numbers are loaded.
   template <class Run>
   void follow(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
     if (count > mostCached) return followInParts(last, at, count, mostCached, run);
@@ -91,15 +90,16 @@ class Plan {
     run(last, at, count);
   }
 
-  // Calls join(pass, q) for all parts of a row whose angles are kept together, which begin at number q.
+  // Calls join(pass, q) for pass k, or for each part of its rows where only the first part has a table of angles: the
+  // part begins at number q of each row, and its own angles are in pass.angles.
   template <class Join>
   void forEachPart(int k, Join join) const;
 
-  int64_t length;
+  int64_t length, lines;
   int passes;
   FirstPass first;
-  Pass pass[mostPasses];           // from number 1 on
-  const float* turns[mostPasses];  // for long rows, how far each part is turned on from the first; else null
+  Pass pass[mostPasses];           // number 0 isn't used
+  const float* turns[mostPasses];  // for rows in parts, the angles between the first part and each other one; else null
 };
 
 }  // namespace qim::QIM_CLASS

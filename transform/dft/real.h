@@ -1,5 +1,6 @@
 // The discrete Fourier transform of real numbers, of any length N, and its inverse. The spectrum is packed into N
-// floats: the real part of its first number, then whole numbers, and for an even N the real part of number N / 2.
+// floats: the real part of number 0, then both parts of numbers 1, 2 …, and for an even N the real part of the last
+// number, N / 2. Those of images are packed as include/uQIM.h describes.
 #pragma once
 #include "transform/dft/complex.h"
 
@@ -7,51 +8,64 @@ namespace qim::QIM_CLASS {
 
 class RealTransform {
  public:
-  void choose(int64_t n) {
-    length = n;
-    if (!isShort()) complex.choose(n % 2 ? n : n / 2);
-  }
-  void layOut(Memory& memory);
-  int64_t workFloats() const { return isShort() ? 0 : complexFloats() + complex.workFloats(); }
+  static constexpr int floats = 1;  // in a number
 
-  // From real numbers to their spectrum, or back. dst may be src.
+  // See ComplexTransform.
+  bool choose(int64_t n, int64_t rows = 1) {
+    width = n == 1 ? rows : n;  // A column without gaps is a line.
+    height = n == 1 ? 1 : rows;
+    return complex.choose(hasEvenWidth() ? width / 2 : width, height);
+  }
+  void layOut(BlockLayout& layout);
+  int64_t size() const { return width * height; }
+  int64_t workFloats() const { return complexFloats() + complex.workFloats(); }
+
+  // Transforms real numbers to their packed spectrum, or back: a line, or a whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (isShort() && length % 2) kernelsOf(inverse, length).oddReal(src, dst);
-    else if (isShort()) kernelsOf(inverse, length / 2).evenReal(src, dst);
-    else if (length % 2) two<inverse>(src, src, dst, dst, work);
-    else half<inverse>(src, dst, work);
+    if (hasEvenWidth()) evenWidth<inverse>(src, dst, work);
+    else if (passesAsComplex()) asComplex<inverse>(src, dst, work);
+    else linePair<inverse>(src, src, dst, dst, work);
   }
 
-  // Two lines; those of an odd length take the time of one.
+  // Transforms lines a and b. Two lines of an odd length take the time of one.
   template <bool inverse>
-  void two(const float* a, const float* b, float* toA, float* toB, float* work) const;
+  void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
  private:
-  bool isShort() const { return length <= (length % 2 ? mostFixedRadix : 2 * mostFixedRadix); }  // one kernel
-  int64_t complexFloats() const { return roundUp(length % 2 ? 2 * length : length, 16); }
+  bool hasEvenWidth() const { return width % 2 == 0 && width >= 8; }  // Narrower ones fill no vector.
+  bool passesAsComplex() const { return !hasEvenWidth() && (height > 1 || width < 16); }
+  int64_t complexFloats() const { return roundUp(hasEvenWidth() ? size() : 2 * size(), 16); }
 
   template <bool inverse>
-  void half(const float* src, float* dst, float* work) const;
+  void asComplex(const float* src, float* dst, float* work) const;
+  template <bool inverse>
+  void evenWidth(const float* src, float* dst, float* work) const;
 
-  int64_t length;
-  ComplexTransform complex;  // of half the length where that is even
-  const float* angles;       // i exp(2 pi i k / N), as passes keep them
+  int64_t width, height;     // Lines have a height of 1.
+  ComplexTransform complex;  // of half the width, if hasEvenWidth()
+  const float* angles;       // for exchangePair, if hasEvenWidth()
 };
 
-// Two vectors as the real and the imaginary parts of one, and back.
+// Puts real and imaginary parts together to complex numbers, and takes them apart again. Without `im`, the imaginary
+// parts are zeros, or aren't stored.
 inline void interleave(const float* re, const float* im, float* to, int64_t length) {
-#pragma GCC ivdep
-  for (int64_t i = 0; i < length; i++) {
-    store(to + 2 * i, load<float>(re + i));
-    store(to + 2 * i + 1, load<float>(im + i));
+  constexpr int64_t n = lanes<F32>;
+  for (; length > 0; length -= n, re += n, to += 2 * n) {
+    F32 a = loadFirst<F32>(re, length), b = im ? loadFirst<F32>(im, length) : F32{};
+    interleave(a, b);
+    storeFirst(to, a, 2 * length);
+    if (2 * length > n) storeFirst(to + n, b, 2 * length - n);
+    if (im) im += n;
   }
 }
 inline void separate(const float* from, float* re, float* im, int64_t length) {
-#pragma GCC ivdep
-  for (int64_t i = 0; i < length; i++) {
-    store(re + i, load<float>(from + 2 * i));
-    store(im + i, load<float>(from + 2 * i + 1));
+  constexpr int64_t n = lanes<F32>;
+  for (; length > 0; length -= n, from += 2 * n, re += n) {
+    F32 a = loadFirst<F32>(from, 2 * length), b = 2 * length > n ? loadFirst<F32>(from + n, 2 * length - n) : F32{};
+    separate(a, b);
+    storeFirst(re, a, length);
+    if (im) storeFirst(im, b, length), im += n;
   }
 }
 

@@ -1,5 +1,5 @@
-// Discrete Fourier transforms of a few complex numbers, as many side by side as a vector holds numbers. These stay as
-// they lie in memory: the real part of each, then its imaginary part.
+// Discrete Fourier transforms of a few complex numbers. A vector holds numbers of as many transforms, side by side:
+// each number as it lies in memory, the real part first.
 #pragma once
 #include <math.h>
 
@@ -7,7 +7,7 @@
 
 namespace qim::QIM_CLASS {
 
-// -odd odd -odd odd …
+// The vector -odd odd -odd odd …
 template <class V>
 QIM_INLINE inline V alternate(float odd) {
   V v = {};
@@ -15,7 +15,8 @@ QIM_INLINE inline V alternate(float odd) {
   return v;
 }
 
-// Cosine and sine of k / n of a full turn, as the compiler computes them. The series serves up to an eighth.
+// Cosine and sine of k / n of a full turn, computed by the compiler. The angle is reduced to at most an eighth of a
+// turn, where eleven terms of the series are enough.
 constexpr double cosOf(int k, int n) {
   k = (k % n + n) % n;
   const int quarter = (8 * k + n) / (2 * n);
@@ -29,27 +30,141 @@ constexpr double cosOf(int k, int n) {
 }
 constexpr double sinOf(int k, int n) { return cosOf(4 * k - n, 4 * n); }
 
-// b turned by k / n of a full turn, but for the factor cos: the transform turns back, its inverse forward.
+// b turned by k / n of a full turn, backwards and for the inverse forwards, and divided by the cosine of that angle:
+// this takes one multiplication less.
 template <int k, int n, bool inverse, class V>
 QIM_INLINE inline V turn(V b) {
   constexpr float tangent = float((inverse ? 1 : -1) * sinOf(k, n) / cosOf(k, n));
   return mulAdd(exchangeParts(b), alternate<V>(tangent), b);
 }
-// out(0, a + c) and out(1, a - c), where c is b turned.
-template <int k, int n, bool inverse, class V, class Out>
-QIM_INLINE inline void butterfly(V a, V b, Out out) {
+// a and b become a + c and a - c, where c is b turned.
+template <int k, int n, bool inverse, class V>
+QIM_INLINE inline void butterfly(V& a, V& b) {
+  const V first = a;
   if constexpr (k == 0) {
-    out(Index<0>(), a + b);
-    out(Index<1>(), a - b);
+    a = first + b;
+    b = first - b;
   } else if constexpr (4 * k == n) {  // one sum on the adders, one on the multipliers
     const V c = exchangeParts(b);
-    out(Index<!inverse>(), subAdd(a, c));
-    out(Index<inverse>(), mulAdd(c, alternate<V>(-1), a));
+    (inverse ? a : b) = subAdd(first, c);
+    (inverse ? b : a) = mulAdd(c, alternate<V>(-1), first);
   } else {
     const V c = turn<k, n, inverse>(b), cosine = broadcast<V>(float(cosOf(k, n)));
-    out(Index<0>(), mulAdd(c, cosine, a));
-    out(Index<1>(), mulSubFrom(c, cosine, a));
+    a = mulAdd(c, cosine, first);
+    b = mulSubFrom(c, cosine, first);
   }
+}
+
+// The transform of n numbers. in(i) returns number i, and out(k, number) takes number k of the result. All numbers are
+// read before the first result is written. So it is in all functions below.
+template <int n, bool inverse, class In, class Out>
+QIM_INLINE inline void dft(In in, Out out);
+
+// The transform of numbers in registers, in place. Longer transforms are made of these: In and Out are other types in
+// every kernel, and the compiler would take half as long again if they were passed on.
+template <bool inverse, int n, class V>
+QIM_INLINE inline void transformPart(V (&x)[n]) {
+  V result[n];
+  dft<n, inverse>([&](int i) QIM_INLINE { return x[i]; }, [&](int k, V number) QIM_INLINE { result[k] = number; });
+  for (int i = 0; i < n; i++) x[i] = result[i];
+}
+
+// An even length: the numbers at even places and those at odd ones, then both together.
+template <int n, bool inverse, class In, class Out>
+QIM_INLINE inline void dftOfHalves(In in, Out out) {
+  decltype(in(0)) even[n / 2], odd[n / 2];
+  unroll<n / 2>([&](auto i) QIM_INLINE { even[i] = in(2 * i); });
+  transformPart<inverse>(even);
+  unroll<n / 2>([&](auto i) QIM_INLINE { odd[i] = in(2 * i + 1); });
+  transformPart<inverse>(odd);
+  unroll<n / 2>([&](auto k) QIM_INLINE {
+    butterfly<k, n, inverse>(even[k], odd[k]);
+    out(k, even[k]);
+    out(k + n / 2, odd[k]);
+  });
+}
+
+// Two such steps in one, on four numbers at a time: they stay in registers.
+template <bool inverse, class In, class Out>
+QIM_INLINE inline void dftOf16(In in, Out out) {
+  using V = decltype(in(0));
+  V part[4][4];
+  unroll<4>([&](auto r) QIM_INLINE {
+    unroll<4>([&](auto j) QIM_INLINE { part[r][j] = in(r + 4 * j); });
+    transformPart<inverse>(part[r]);
+  });
+  unroll<4>([&](auto k) QIM_INLINE {
+    butterfly<2 * k, 16, inverse>(part[0][k], part[2][k]);
+    butterfly<2 * k, 16, inverse>(part[1][k], part[3][k]);
+    butterfly<k, 16, inverse>(part[0][k], part[1][k]);
+    butterfly<k + 4, 16, inverse>(part[2][k], part[3][k]);
+    out(k, part[0][k]);
+    out(k + 8, part[1][k]);
+    out(k + 4, part[2][k]);
+    out(k + 12, part[3][k]);
+  });
+}
+
+// An odd prime: the numbers at one distance from both ends share their factors.
+template <int n, bool inverse, class In, class Out>
+QIM_INLINE inline void dftOfKnownPrime(In in, Out out) {
+  using V = decltype(in(0));
+  constexpr int pairs = n / 2;
+  const V first = in(0);
+  V sum[pairs], difference[pairs], total = first;
+  unroll<pairs>([&](auto j) QIM_INLINE {
+    const V x = in(j + 1), y = in(n - 1 - j);
+    sum[j] = x + y;
+    difference[j] = x - y;
+    total = total + sum[j];
+  });
+  out(0, total);
+  unroll<pairs>([&](auto k) QIM_INLINE {
+    V even = first, odd = difference[0] * float(sinOf(k + 1, n));
+    unroll<pairs>([&](auto j) QIM_INLINE {
+      constexpr int turns = (j + 1) * (k + 1) % n;
+      even = mulAdd(sum[j], broadcast<V>(float(cosOf(turns, n))), even);
+      if constexpr (j != 0) odd = mulAdd(difference[j], broadcast<V>(float(sinOf(turns, n))), odd);
+    });
+    butterfly<1, 4, inverse>(even, odd);
+    out(k + 1, even);
+    out(n - 1 - k, odd);
+  });
+}
+
+constexpr int remainderOf(int q, int a, int k, int b) {  // the number below a * b that leaves q by a and k by b
+  while (k % a != q) k += b;
+  return k;
+}
+
+// A length of a * b: a rows of b numbers, then b columns. If a and b are coprime, nothing is turned in between. Only 9
+// = 3 * 3 has factors that aren't: there, number k of row r is turned by r * k ninths.
+template <int a, int b, bool inverse, class In, class Out>
+QIM_INLINE inline void dftOfProduct(In in, Out out) {
+  using V = decltype(in(0));
+  constexpr int n = a * b;
+  constexpr bool coprime = n != 9;
+  V row[a][b];
+  unroll<a>([&](auto r) QIM_INLINE {
+    unroll<b>([&](auto j) QIM_INLINE {
+      constexpr int at = coprime ? (b * r + a * j) % n : r + a * j;
+      row[r][j] = in(at);
+    });
+    transformPart<inverse>(row[r]);
+    unroll<b>([&](auto k) QIM_INLINE {
+      constexpr int ninths = coprime ? 0 : r * k;
+      if constexpr (ninths != 0) row[r][k] = turn<ninths, n, inverse>(row[r][k]) * float(cosOf(ninths, n));
+    });
+  });
+  unroll<b>([&](auto k) QIM_INLINE {
+    V column[a];
+    for (int r = 0; r < a; r++) column[r] = row[r][k];
+    transformPart<inverse>(column);
+    unroll<a>([&](auto q) QIM_INLINE {
+      constexpr int at = coprime ? remainderOf(q, a, k, b) : k + b * q;
+      out(at, column[q]);
+    });
+  });
 }
 
 constexpr int leastFactor(int n) {  // 12 as 3 * 4: coprime
@@ -57,91 +172,19 @@ constexpr int leastFactor(int n) {  // 12 as 3 * 4: coprime
     if (n % i == 0) return i;
   return n;
 }
-constexpr int withRemainders(int q, int a, int k, int b) {  // the number below a * b that leaves q by a and k by b
-  while (k % a != q) k += b;
-  return k;
-}
 
-// The transform of in(0) … in(n - 1), all read before out(k, number) takes the first result.
 template <int n, bool inverse, class In, class Out>
 QIM_INLINE inline void dft(In in, Out out) {
-  using V = decltype(in(Index<0>()));
-  constexpr int a = leastFactor(n), b = n / a;
-  if constexpr (n == 1) {
-    out(Index<0>(), in(Index<0>()));
-  } else if constexpr (n == 2 || n == 4 || n == 8) {
-    V even[n / 2], odd[n / 2];
-    dft<n / 2, inverse>([&](auto i) QIM_INLINE { return in(Index<2 * i>()); },
-                        [&](auto k, V x) QIM_INLINE { even[k] = x; });
-    dft<n / 2, inverse>([&](auto i) QIM_INLINE { return in(Index<2 * i + 1>()); },
-                        [&](auto k, V x) QIM_INLINE { odd[k] = x; });
-    unroll<n / 2>([&](auto k) QIM_INLINE {
-      butterfly<k, n, inverse>(even[k], odd[k], [&](auto half, V x) QIM_INLINE { out(Index<k + half * n / 2>(), x); });
-    });
-  } else if constexpr (n == 16) {  // two steps in one, on four numbers at a time: they stay in registers
-    V part[4][4];
-    unroll<4>([&](auto r) QIM_INLINE {
-      dft<4, inverse>([&](auto j) QIM_INLINE { return in(Index<r + 4 * j>()); },
-                      [&](auto k, V x) QIM_INLINE { part[r][k] = x; });
-    });
-    unroll<4>([&](auto k) QIM_INLINE {
-      V even[2], odd[2];
-      butterfly<2 * k, n, inverse>(part[0][k], part[2][k], [&](auto half, V x) QIM_INLINE { even[half] = x; });
-      butterfly<2 * k, n, inverse>(part[1][k], part[3][k], [&](auto half, V x) QIM_INLINE { odd[half] = x; });
-      unroll<2>([&](auto i) QIM_INLINE {
-        butterfly<k + 4 * i, n, inverse>(even[i], odd[i],
-                                         [&](auto half, V x) QIM_INLINE { out(Index<k + 4 * i + 8 * half>(), x); });
-      });
-    });
-  } else if constexpr (b == 1) {  // an odd prime: numbers at one distance from both ends share their factors
-    constexpr int pairs = n / 2;
-    const V first = in(Index<0>());
-    V sum[pairs], difference[pairs], total = first;
-    unroll<pairs>([&](auto j) QIM_INLINE {
-      const V x = in(Index<j + 1>()), y = in(Index<n - 1 - j>());
-      sum[j] = x + y;
-      difference[j] = x - y;
-      total = total + sum[j];
-    });
-    out(Index<0>(), total);
-    unroll<pairs>([&](auto k) QIM_INLINE {
-      V even = first, odd = difference[0] * float(sinOf(k + 1, n));
-      unroll<pairs>([&](auto j) QIM_INLINE {
-        constexpr int turns = (j + 1) * (k + 1) % n;
-        even = mulAdd(sum[j], broadcast<V>(float(cosOf(turns, n))), even);
-        if constexpr (j != 0) odd = mulAdd(difference[j], broadcast<V>(float(sinOf(turns, n))), odd);
-      });
-      butterfly<1, 4, inverse>(even, odd, [&](auto half, V x) QIM_INLINE {
-        constexpr int at = half ? n - 1 - k : k + 1;
-        out(Index<at>(), x);
-      });
-    });
-  } else {  // a rows of b numbers: without turns where a and b are coprime, which leaves only 9
-    constexpr bool coprime = n != 9;
-    V part[a][b];
-    unroll<a>([&](auto r) QIM_INLINE {
-      dft<b, inverse>(
-          [&](auto j) QIM_INLINE {
-            constexpr int at = coprime ? (b * r + a * j) % n : r + a * j;
-            return in(Index<at>());
-          },
-          [&](auto k, V x) QIM_INLINE {
-            constexpr int turns = coprime ? 0 : r * k;
-            part[r][k] = turns ? turn<turns, n, inverse>(x) * float(cosOf(turns, n)) : x;
-          });
-    });
-    unroll<b>([&](auto k) QIM_INLINE {
-      dft<a, inverse>([&](auto r) QIM_INLINE { return part[r][k]; },
-                      [&](auto q, V x) QIM_INLINE {
-                        constexpr int at = coprime ? withRemainders(q, a, k, b) : k + b * q;
-                        out(Index<at>(), x);
-                      });
-    });
-  }
+  constexpr int factor = leastFactor(n);
+  if constexpr (n == 1) out(0, in(0));
+  else if constexpr (n == 2 || n == 4 || n == 8) dftOfHalves<n, inverse>(in, out);
+  else if constexpr (n == 16) dftOf16<inverse>(in, out);
+  else if constexpr (factor == n) dftOfKnownPrime<n, inverse>(in, out);
+  else dftOfProduct<factor, n / factor, inverse>(in, out);
 }
 
-// The same for an odd prime that isn't known before. roots has the cosine and the sine of (j + 1) * (k + 1) / n of a
-// full turn for each j below n / 2, for each such k.
+// The same for an odd prime up to `most` that the compiler doesn't know. For all j and k from 0 to n / 2 - 1, number
+// k * (n / 2) + j of `roots` is a pair: the cosine and the sine of (j + 1) * (k + 1) / n of a full turn.
 template <bool inverse, int most, class In, class Out>
 QIM_INLINE inline void dftOfPrime(int n, const float* roots, In in, Out out) {
   using V = decltype(in(0));
@@ -166,8 +209,9 @@ QIM_INLINE inline void dftOfPrime(int n, const float* roots, In in, Out out) {
         odd[i] = mulAdd(difference[j], broadcast<V>(root[2 * i * pairs + 1]), odd[i]);
       });
     unroll<together>([&](auto i) QIM_INLINE {
-      butterfly<1, 4, inverse>(even[i], odd[i],
-                               [&](auto half, V x) QIM_INLINE { out(int(half ? n - 1 - k - i : k + 1 + i), x); });
+      butterfly<1, 4, inverse>(even[i], odd[i]);
+      out(int(k + 1 + i), even[i]);
+      out(int(n - 1 - k - i), odd[i]);
     });
   });
 }

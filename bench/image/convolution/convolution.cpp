@@ -8,7 +8,8 @@ static void convolve(const Pictures& p) {
 }
 
 static const std::vector<ImageSize> sizes = {{16, 16}, {40, 40}, {640, 480}, {4160, 4160}};
-static const std::vector<ImageSize> larger = {{60, 60}, {640, 480}, {4160, 4160}}, asLarge = {{500, 500}};
+static const std::vector<ImageSize> larger = {{60, 60}, {640, 480}, {4160, 4160}}, asLarge = {{500, 500}},
+                                    signals = {{100000, 1}};
 
 static const Timing timings[] = {
     {"ConvFull_32f_C1R, by 3 x 3", 4, sizes, convolve<3, 3>, nullptr},
@@ -17,4 +18,5 @@ static const Timing timings[] = {
     {"ConvFull_32f_C1R, by 31 x 31", 4, larger, convolve<31, 31>, nullptr},
     {"ConvFull_32f_C1R, by 63 x 63", 4, larger, convolve<63, 63>, nullptr},
     {"ConvFull_32f_C1R, by 500 x 500", 4, asLarge, convolve<500, 500>, nullptr},
+    {"ConvFull_32f_C1R, by 1000 x 1", 4, signals, convolve<1000, 1>, nullptr},
 };

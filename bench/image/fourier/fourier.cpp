@@ -2,8 +2,10 @@
 
 #include "bench/fftw.h"
 
-static const std::vector<ImageSize> squares = {{64, 64}, {512, 512}, {1024, 1024}, {2048, 2048}};
-static const std::vector<ImageSize> sizes = {{64, 64},   {512, 512},   {1024, 1024}, {2048, 2048},
+static const std::vector<ImageSize> squares = {{8, 8},     {16, 16},     {64, 64},    {128, 128},
+                                               {512, 512}, {1024, 1024}, {2048, 2048}};
+static const std::vector<ImageSize> sizes = {{8, 8},     {16, 16},     {1, 1024},  {3, 1000},    {30, 400},
+                                             {64, 64},   {128, 128},   {512, 512}, {1024, 1024}, {2048, 2048},
                                              {360, 480}, {1000, 1000}, {509, 509}};
 
 static float* floats(uint8_t* p) { return reinterpret_cast<float*>(p); }

@@ -53,16 +53,15 @@ static Image<Floats<channels>> cleared(Image<Floats<channels>> image, ImageSize 
 }
 
 static void expectConvolution(ImageSize size1, ImageSize size2, Layout layout) {
-  SCOPED_TRACE(std::to_string(size1.width) + " x " + std::to_string(size1.height) + " by " +
-               std::to_string(size2.width) + " x " + std::to_string(size2.height));
+  SCOPED_TRACE(testing::Message() << size1 << " by " << size2);
   const ImageSize size = {size1.width + size2.width - 1, size1.height + size2.height - 1};
   const auto src1 = wholeNumbers<1>(size1, layout), src2 = wholeNumbers<1>(size2, {7, false, 1, false});
   const Image<Floats<1>> dst(size, layout);
   auto expected = cleared<1>(dst, size);
   addConvolution<1>(src1, size1, src2, size2, expected, {0, 0, size.width, size.height});
-  EXPECT_EQ(qimiConvFull_32f_C1R(src1.data<float>(), src1.step(), size1, src2.data<float>(), src2.step(), size2,
-                                 dst.data<float>(), dst.step()),
-            0);
+  EXPECT_EQ(
+      qimiConvFull_32f_C1R(src1.data(), src1.step(), size1, src2.data(), src2.step(), size2, dst.data(), dst.step()),
+      0);
   EXPECT_TRUE(same(dst, expected));
 }
 
@@ -74,7 +73,8 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
         expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
         if (HasFailure()) return;
       }
-  const ImageSize pairs[][2] = {{{100, 70}, {5, 5}},    {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
+  // The first pair leaves a row and a column less than whole blocks inside the source.
+  const ImageSize pairs[][2] = {{{99, 68}, {5, 5}},     {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
                                 {{1480, 1}, {1480, 1}}, {{40, 1}, {1, 60}},  {{200, 150}, {1, 120}},
                                 {{200, 3}, {120, 1}},   {{27, 27}, {27, 27}}};
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
@@ -96,15 +96,15 @@ static void expectColumns(Gather gather, Scatter scatter) {
           const auto window = wholeNumbers<channels>(large, layout), within = wholeNumbers<channels>(small, layout);
           auto expected = first ? cleared<channels>(within, small) : within;
           addConvolution<channels>(window, large, kernel, kernelSize, expected, {columns - 1, rows - 1, width, 4});
-          gather(window.template data<float>(), window.step() / n, within.template data<float>(), within.step() / n,
-                 small, lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
+          gather(window.data(), window.step() / n, within.data(), within.step() / n, small,
+                 lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
           EXPECT_TRUE(same(within, expected));
 
           const auto src = wholeNumbers<channels>(small, layout), all = wholeNumbers<channels>(large, layout);
           auto expectedAll = first ? cleared<channels>(all, {large.width, rows}) : all;
           addConvolution<channels>(src, small, kernel, kernelSize, expectedAll, {0, 0, large.width, large.height});
-          scatter(src.template data<float>(), src.step() / n, small, kernel.template data<float>(), kernelStep,
-                  ImageSize{0, rows}, all.template data<float>(), all.step() / n, first);
+          scatter(src.data(), src.step() / n, small, kernel.data(), kernelStep, ImageSize{0, rows}, all.data(),
+                  all.step() / n, first);
           EXPECT_TRUE(same(all, expectedAll));
         }
 }
@@ -128,9 +128,7 @@ static void expectRows(Convolve convolve) {
       auto expected = dst;
       if (width >= 4 && kernelWidth > 0)
         addConvolution<channels>(src, size, kernel, kernelSize, expected, {0, 0, dstSize.width, 1});
-      EXPECT_EQ(convolve(src.template data<float>(), width, kernel.template data<float>(), kernelWidth,
-                         dst.template data<float>()),
-                width >= 4 || kernelWidth == 0);
+      EXPECT_EQ(convolve(src.data(), width, kernel.data(), kernelWidth, dst.data()), width >= 4 || kernelWidth == 0);
       EXPECT_TRUE(same(dst, expected));
     }
 }
@@ -147,9 +145,12 @@ TEST(Convolution, ChecksPointersThenSizesThenSteps) {
   EXPECT_EQ(qimiConvFull_32f_C1R(nullptr, 0, {0, 0}, a, 0, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, nullptr, 8, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, nullptr, 12), qimStsNullPtrErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, {2, 0}, a, 8, two, dst, 12), qimStsSizeErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, {-1, 2}, dst, 12), qimStsSizeErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, -8, two, dst, 12), qimStsStepErr);
+  for (ImageSize size : {ImageSize{0, 2}, ImageSize{2, 0}, ImageSize{-1, 2}, ImageSize{2, -1}}) {
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, size, a, 8, two, dst, 12), qimStsSizeErr);
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, size, dst, 12), qimStsSizeErr);
+  }
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, two, a, 8, two, dst, 12), qimStsStepErr);
+  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, two, dst, 12), qimStsStepErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 0), qimStsStepErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 12), qimStsNoErr);
   EXPECT_EQ(std::vector<float>(dst, dst + 9), (std::vector<float>{1, 4, 4, 6, 20, 16, 9, 24, 16}));

@@ -20,8 +20,7 @@ TEST(Convolution, ByTransforms) {
                                 {{13, 90}, {200, 20}},  {{640, 40}, {31, 17}},  {{60, 700}, {13, 10}}};
   for (const auto& pair : pairs) {
     const ImageSize size1 = pair[0], size2 = pair[1];
-    SCOPED_TRACE(std::to_string(size1.width) + " x " + std::to_string(size1.height) + " by " +
-                 std::to_string(size2.width) + " x " + std::to_string(size2.height));
+    SCOPED_TRACE(testing::Message() << size1 << " by " << size2);
     const Image<float> src1 = randomImage(size1, {3, false, 1, false}), src2 = randomImage(size2, {0, false, 0, false});
     const ImageSize size = {size1.width + size2.width - 1, size1.height + size2.height - 1};
     const Image<float> dst(size, {5, false, 2, false});
@@ -34,11 +33,19 @@ TEST(Convolution, ByTransforms) {
             sums[size_t((y + v) * size.width + x + u)] += double(src1.get(x, y)) * src2.get(u, v);
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, float(sums[size_t(y * size.width + x)]));
-    EXPECT_EQ(qimiConvFull_32f_C1R(src1.data<float>(), src1.step(), size1, src2.data<float>(), src2.step(), size2,
-                                   dst.data<float>(), dst.step()),
-              0);
+    EXPECT_EQ(
+        qimiConvFull_32f_C1R(src1.data(), src1.step(), size1, src2.data(), src2.step(), size2, dst.data(), dst.step()),
+        0);
     EXPECT_TRUE(near(dst, expected, 1e-6 * sqrt(double(size2.width * size2.height)) * 3));
   }
+}
+
+TEST(Convolution, MemoryMayBeRefused) {
+  const Image<float> image({40, 40}, {}), dst({79, 79}, {});
+  refuseMemory([&] {
+    return qimiConvFull_32f_C1R(image.data(), image.step(), {40, 40}, image.data(), image.step(), {40, 40}, dst.data(),
+                                dst.step());
+  });
 }
 
 }  // namespace qim::QIM_CLASS

@@ -22,25 +22,21 @@ static Image<ComplexPixel> complexImage(const Numbers& numbers, ImageSize size, 
 
 TEST(Fourier, ComplexImages) {
   for (ImageSize size : sizes) {
-    SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height));
+    SCOPED_TRACE(size);
     const Numbers numbers = randomNumbers(size_t(size.width) * size_t(size.height));
     QimiDFTContext_C_32fc* context;
-    ASSERT_EQ(qimiDFTInitAlloc_C_32fc(&context, size, scaleNeither, noPreference), 0);
+    ASSERT_EQ(qimiDFTInitAlloc_C_32fc(&context, size, scaleBothBySqrtN, noPreference), 0);
     for (int sign : {-1, 1}) {
       const auto transform = sign < 0 ? qimiDFTFwd_CToC_32fc_C1R : qimiDFTInv_CToC_32fc_C1R;
-      const auto run = [&](const Image<ComplexPixel>& src, const Image<ComplexPixel>& dst, uint8_t* buffer) {
-        EXPECT_EQ(
-            transform(src.data<ComplexFloat>(), src.step(), dst.data<ComplexFloat>(), dst.step(), context, buffer), 0);
-      };
-      const Image<uint8_t> buffer({64 * size.height, 1}, tight);  // no larger than a caller must provide
-      const Numbers spectrum = expectedSpectrum(numbers, size, sign);
+      Numbers spectrum = expectedSpectrum(numbers, size, sign);
+      for (auto& number : spectrum) number /= sqrt(double(numbers.size()));
       for (Layout layout : {tight, apart}) {
         const Image<ComplexPixel> src = complexImage(numbers, size, apart),
                                   expected = complexImage(spectrum, size, layout);
         const Image<ComplexPixel> dst = withPixels(expected, src, size), inPlace = src;
-        run(src, dst, nullptr);
+        EXPECT_EQ(transform(src.data(), src.step(), dst.data(), dst.step(), context, nullptr), 0);
         EXPECT_TRUE(near(dst, expected, tolerance(spectrum)));
-        run(inPlace, inPlace, buffer.data<uint8_t>());
+        EXPECT_EQ(transform(inPlace.data(), src.step(), inPlace.data(), src.step(), context, nullptr), 0);
         EXPECT_TRUE(same(inPlace, withPixels(src, dst, size)));
       }
     }
@@ -67,15 +63,15 @@ static void expectTransform(StatusCode (*transform)(const float*, int32_t, float
                             const Context* context, ImageSize size, const Image<float>& src,
                             const Image<float>& expected, double allowed) {
   const Image<float> dst = withPixels(expected, src, size), inPlace = src;
-  EXPECT_EQ(transform(src.data<float>(), src.step(), dst.data<float>(), dst.step(), context, nullptr), 0);
+  EXPECT_EQ(transform(src.data(), src.step(), dst.data(), dst.step(), context, nullptr), 0);
   EXPECT_TRUE(near(dst, expected, allowed));
-  EXPECT_EQ(transform(inPlace.data<float>(), src.step(), inPlace.data<float>(), src.step(), context, nullptr), 0);
+  EXPECT_EQ(transform(inPlace.data(), src.step(), inPlace.data(), src.step(), context, nullptr), 0);
   EXPECT_TRUE(same(inPlace, withPixels(src, dst, size)));
 }
 
 TEST(Fourier, RealImages) {
   for (ImageSize size : sizes) {
-    SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height));
+    SCOPED_TRACE(size);
     const Numbers numbers = randomReals(size), spectrum = expectedSpectrum(numbers, size, -1);
     QimiDFTContext_R_32f* context;
     ASSERT_EQ(qimiDFTInitAlloc_R_32f(&context, size, scaleNeither, noPreference), 0);
@@ -95,7 +91,7 @@ TEST(Fourier, RealImagesWithSidesOfPowersOfTwo) {
                            {3, 3}, {4, 5}, {5, 3}, {6, 6}, {7, 9}, {10, 6}};
   for (const auto& order : orders) {
     const ImageSize size = {1 << order[0], 1 << order[1]};
-    SCOPED_TRACE(std::to_string(size.width) + " x " + std::to_string(size.height));
+    SCOPED_TRACE(size);
     const Numbers numbers = randomReals(size), spectrum = expectedSpectrum(numbers, size, -1);
     Image<float> image = realImage(numbers, size, apart), packed(size, tight);
     pack(spectrum, size, packed);
@@ -136,7 +132,7 @@ TEST(Fourier, PacksSpectra) {
     const Image<float> src = realImage(numbers, s.size, tight), dst(s.size, tight);
     QimiDFTContext_R_32f* context;
     ASSERT_EQ(qimiDFTInitAlloc_R_32f(&context, s.size, scaleNeither, noPreference), 0);
-    EXPECT_EQ(qimiDFTFwd_RToPack_32f_C1R(src.data<float>(), src.step(), dst.data<float>(), dst.step(), context, 0), 0);
+    EXPECT_EQ(qimiDFTFwd_RToPack_32f_C1R(src.data(), src.step(), dst.data(), dst.step(), context, 0), 0);
     EXPECT_EQ(qimiDFTFree_R_32f(context), 0);
     for (size_t i = 0; i < s.cells.size(); i++) {
       const Cell cell = s.cells[i];
@@ -187,15 +183,18 @@ TEST(Fourier, ChecksContextThenImagesThenSteps) {
   QimiFFTContext_R_32f* fft = nullptr;
   constexpr auto badFlag = QimsFftScale(3);
   EXPECT_EQ(qimiDFTInitAlloc_C_32fc(nullptr, {0, 0}, badFlag, noPreference), qimStsNullPtrErr);
-  EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {0, 4}, badFlag, noPreference), qimStsSizeErr);
-  EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {4, 4}, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(nullptr, {0, 0}, badFlag, noPreference), qimStsNullPtrErr);
-  EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {4, -1}, badFlag, noPreference), qimStsSizeErr);
+  for (ImageSize size : {ImageSize{0, 4}, ImageSize{4, 0}, ImageSize{-1, 4}, ImageSize{4, -1}}) {
+    EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, size, badFlag, noPreference), qimStsSizeErr);
+    EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, size, badFlag, noPreference), qimStsSizeErr);
+  }
+  EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {4, 4}, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {4, 4}, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(nullptr, 31, 0, badFlag, noPreference), qimStsNullPtrErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 31, 0, badFlag, noPreference), qimStsFftOrderErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 0, -1, badFlag, noPreference), qimStsFftOrderErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 2, 2, badFlag, noPreference), qimStsFftFlagErr);
+  EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {67108879, 1}, scaleNeither, noPreference), qimStsSizeErr);  // a prime
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {1, 1 << 25}, scaleNeither, noPreference), qimStsSizeErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 1, 25, scaleNeither, noPreference), qimStsFftOrderErr);
   EXPECT_TRUE(!complex && !real && !fft);
@@ -207,8 +206,9 @@ TEST(Fourier, ChecksContextThenImagesThenSteps) {
   EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(nullptr, 0, nullptr, 0, reinterpret_cast<QimiDFTContext_C_32fc*>(real), nullptr),
             qimStsContextMatchErr);
   EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(a, 0, nullptr, 0, complex, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(nullptr, 0, b, 0, complex, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(a, 16, b, 0, complex, nullptr), qimStsStepErr);
-  EXPECT_EQ(qimiDFTInv_CToC_32fc_C1R(a, -16, b, 16, complex, nullptr), qimStsStepErr);
+  EXPECT_EQ(qimiDFTInv_CToC_32fc_C1R(a, 0, b, 16, complex, nullptr), qimStsStepErr);
   EXPECT_EQ(qimiFFTFwd_RToPack_32f_C1R(&a->re, 8, &b->re, 8, reinterpret_cast<QimiFFTContext_R_32f*>(real), nullptr),
             qimStsContextMatchErr);
 
@@ -216,6 +216,22 @@ TEST(Fourier, ChecksContextThenImagesThenSteps) {
   EXPECT_EQ(qimiDFTFree_C_32fc(reinterpret_cast<QimiDFTContext_C_32fc*>(real)), qimStsContextMatchErr);
   EXPECT_EQ(qimiDFTFree_R_32f(real), 0);
   EXPECT_EQ(qimiDFTFree_C_32fc(complex), 0);
+}
+
+TEST(Fourier, MemoryMayBeRefused) {
+  const ImageSize size = {2, 1009};  // a large prime factor: building its context takes work memory
+  const Image<float> image(size, tight);
+  QimiDFTContext_R_32f* context = nullptr;
+  refuseMemory([&] {
+    const StatusCode status = qimiDFTInitAlloc_R_32f(&context, size, scaleNeither, noPreference);
+    if (status == qimStsNoErr) qimiDFTFree_R_32f(context);
+    return status;
+  });
+  ASSERT_EQ(qimiDFTInitAlloc_R_32f(&context, size, scaleNeither, noPreference), 0);
+  refuseMemory([&] {
+    return qimiDFTFwd_RToPack_32f_C1R(image.data(), image.step(), image.data(), image.step(), context, nullptr);
+  });
+  EXPECT_EQ(qimiDFTFree_R_32f(context), 0);
 }
 
 }  // namespace qim::QIM_CLASS

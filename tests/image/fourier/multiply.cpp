@@ -32,17 +32,17 @@ TEST(Multiply, PackedSpectra) {
     if (layout.upwards) return;
     const Spectra s(size, layout);
     const int32_t step = s.a.step();
-    float *const a = s.a.data<float>(), *const b = s.b.data<float>();
+    float *const a = s.a.data(), *const b = s.b.data();
     const Image<float> dst = s.a;
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, b, step, dst.data<float>(), step, size), 0);
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, b, step, dst.data(), step, size), 0);
     EXPECT_TRUE(near(dst, s.correlation, s.allowed));
     const Image<float> first = s.a, second = s.b;
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(first.data<float>(), step, b, step, first.data<float>(), step, size), 0);
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(first.data(), step, b, step, first.data(), step, size), 0);
     EXPECT_TRUE(near(first, s.correlation, s.allowed));
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, second.data<float>(), step, second.data<float>(), step, size), 0);
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, second.data(), step, second.data(), step, size), 0);
     EXPECT_TRUE(near(second, withPixels(s.b, s.correlation, size), s.allowed));
     const Image<float> product = s.b;
-    EXPECT_EQ(mulPack_32f(a, step, product.data<float>(), step, size), 0);
+    EXPECT_EQ(mulPack_32f(a, step, product.data(), step, size), 0);
     EXPECT_TRUE(near(product, withPixels(s.b, s.product, size), s.allowed));
   });
 }
@@ -51,15 +51,26 @@ TEST(Multiply, PackedSpectraClosingUpInPlace) {
   constexpr ImageSize size = {6, 8};
   const Spectra s(size, {8, false, 0, false});
   float* const a = s.a.data<float>();
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, s.a.step(), s.b.data<float>(), s.b.step(), a, 24, size), 0);
+  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, s.a.step(), s.b.data(), s.b.step(), a, 24, size), 0);
   for (int i = 0; i < 48; i++) EXPECT_NEAR(a[i], s.correlation.get(i % 6, i / 6), s.allowed);
 }
 
 TEST(Multiply, ChecksPointersThenStepsThenSize) {
   float a[4] = {1, 2, 3, 4}, b[4] = {1, 2, 3, 4};
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 0, nullptr, 0, a, 0, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 8, b, 0, a, 8, {0, 0}), qimStsStepErr);
-  EXPECT_EQ(qimiMulPackConj_32f_C1R(a, 8, b, 8, a, 8, {2, 0}), qimStsSizeErr);
+  for (int i = 0; i < 3; i++) {
+    const auto expect = [&](int32_t step, ImageSize size, StatusCode status) {
+      const bool missing = status == qimStsNullPtrErr;
+      EXPECT_EQ(
+          qimiMulPackConj_32f_C1R(missing && i == 0 ? nullptr : a, i == 0 ? step : 8, missing && i == 1 ? nullptr : b,
+                                  i == 1 ? step : 8, missing && i == 2 ? nullptr : a, i == 2 ? step : 8, size),
+          status)
+          << "argument " << i;
+    };
+    expect(0, {0, 0}, qimStsNullPtrErr);
+    expect(0, {0, 0}, qimStsStepErr);
+    expect(8, {2, 0}, qimStsSizeErr);
+    expect(8, {0, 2}, qimStsSizeErr);
+  }
   EXPECT_EQ(mulPack_32f(nullptr, 0, b, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(mulPack_32f(a, 8, b, -8, {0, 0}), qimStsStepErr);
   EXPECT_EQ(mulPack_32f(a, 8, b, 8, {0, 2}), qimStsSizeErr);
