@@ -169,6 +169,7 @@ inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst,
       const int64_t columns = min(int64_t(side), width - x);
       for (int64_t y = top; y < end; y += stripHeight) {
         const int64_t rows = min(stripHeight, end - y);
+        // The next strip lies below this one, or at the top of the next block, to the right.
         const ptrdiff_t next = y + stripHeight < end ? stripHeight * srcStep : (top - y) * srcStep + side * pixelBytes;
         strip.read(src + y * srcStep + x * pixelBytes, srcStep, columns, rows, next);
         transposeVectors<pixelBytes>(strip.pixels, strip.step, block.pixels + (y - top) * pixelBytes, block.step,

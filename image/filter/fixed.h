@@ -163,7 +163,9 @@ constexpr auto fixedCol3SecondDiff_8u16s = passColumn<SecondDiff3, plain<int16_t
 constexpr auto fixedCol3SecondDiff_8s16s = passColumn<SecondDiff3, plain<int16_t>, int8_t>;
 constexpr auto fixedCol3SecondDiff_32f = passColumn<SecondDiff3, plain<float>, float>;
 
-// Derivatives end with a pass along these sums: (columns, dst, count).
+// Derivatives of 3 x 3 end with a pass along these sums: (columns, dst, count).
+//
+// Differences beyond 32767, which no sums of 8-bit samples have, count as negative.
 inline uint8_t positive(int32_t difference) { return clamped<uint8_t, int16_t>(int16_t(max(difference, 0))); }
 template <PixelLayout layout>
 constexpr auto fixedRow3Diff_16u8u = passRow<layout, Diff3, positive, uint16_t>;
