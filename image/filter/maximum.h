@@ -102,7 +102,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       uint8_t *const above = kept + r * pitch, *const to = dst + (y + r) * dstStep;
       fetch(to, dstStep);
       takeRow([=](int64_t x, U8 v) {
-        store(above - pitch + x, v);  // row r - 1 isn't needed any more
+        store(above - pitch + x, v);  // row r - 1 of the next block, in place of this block's, which is done
         const U8 below = max(v, load<U8>(joining + x));
         store(joining + x, below);
         put(to + x, max(below, load<U8>(above + x)));
