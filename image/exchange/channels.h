@@ -13,7 +13,7 @@ inline void copyChannels(const void* src, void* dst, int64_t width) {
   constexpr int64_t srcBytes = srcChannels * sizeof(T), dstBytes = dstChannels * sizeof(T);
   // From four channels to three, all four are copied: one move in place of two. The next pixel overwrites the fourth,
   // so that only the last pixel needs care.
-  constexpr int moved = srcChannels == 4 && dstChannels == 3 ? 4 : channels;
+  constexpr int moved = channels == 3 && srcChannels == 4 && dstChannels == 3 ? 4 : channels;
 #pragma GCC unroll 4  // a jump takes as long as a pixel
   for (int64_t x = 0; x < width - 1; x++) memcpy(to + x * dstBytes, from + x * srcBytes, moved * sizeof(T));
   memcpy(to + (width - 1) * dstBytes, from + (width - 1) * srcBytes, channels * sizeof(T));
