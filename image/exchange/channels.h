@@ -31,7 +31,7 @@ template <class T>
 constexpr auto copyRowAC4 = copyChannels<T, 3, 4, 4>;
 
 template <class T, int srcChannels, int dstChannels>
-inline void copyColors(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
+inline void copyColours(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                        int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
@@ -42,9 +42,9 @@ inline void copyColors(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t 
   }
 }
 template <class T>
-constexpr auto copyRowsC3ToAC4 = copyColors<T, 3, 4>;
+constexpr auto copyRowsC3ToAC4 = copyColours<T, 3, 4>;
 template <class T>
-constexpr auto copyRowsAC4ToC3 = copyColors<T, 4, 3>;
+constexpr auto copyRowsAC4ToC3 = copyColours<T, 4, 3>;
 
 // Copies the pixels whose byte in the mask isn't zero, and touches no others. srcPitch is the distance between the
 // source's pixels in bytes. With 0, every selected pixel gets the same value, and src holds that sixteen times.
