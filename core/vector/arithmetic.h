@@ -103,7 +103,7 @@ QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
 #if defined __SSSE3__
     return (Sums)_mm_maddubs_epi16((__m128i)v, _mm_set1_epi8(1));
 #else
-    return ((Sums)v & 0xFF) + ((Sums)v >> 8);
+  return ((Sums)v & 0xFF) + ((Sums)v >> 8);
 #endif
 }
 

@@ -32,7 +32,7 @@ constexpr auto copyRowAC4 = copyChannels<T, 3, 4, 4>;
 
 template <class T, int srcChannels, int dstChannels>
 inline void copyColours(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
-                       int64_t height) {
+                        int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
   for (int64_t y = 0; y < height; y++) {
