@@ -104,7 +104,7 @@ inline StatusCode getBufferSize(const C* context, int32_t* size) {
 // Calls run(work) with `bytes` of work memory. Up to 16 KiB lie on the stack: asking the heap takes half as long as a
 // transform of 8 x 8 numbers.
 template <class Run>
-inline StatusCode runWithMemory(int64_t bytes, Run run) {
+inline StatusCode runWithMemory(int64_t bytes, const Run& run) {
   alignas(64) uint8_t few[16 << 10];
   if (bytes <= int64_t(sizeof few)) {
     run(reinterpret_cast<float*>(few));
