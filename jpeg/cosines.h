@@ -1,10 +1,11 @@
 // What the forward and the inverse transform of 8 x 8 blocks have in common.
 //
-// Both go over the block twice. Its columns are transformed by rotations, whose only factor is the tangent of an angle:
-// it fits into 16 bits. What a rotation leaves out, the angle's cosine, is the same for a whole row. The rows are
-// transformed by sums of exact products, and their factors include that cosine.
+// Both go over the block twice: the forward transform over its columns, then over its rows, the inverse transform the
+// other way round. Columns are transformed by rotations. One by the angle a is computed as x + y tan a and y - x tan a,
+// which takes one factor in place of two. What that leaves out, a factor of cos a, is the same for a whole row: the
+// factors by which rows are transformed include it.
 //
-// A sample stands in column x and row y, the coefficient of a frequency across and one down in column u and row v.
+// A sample stands in column x and row y; a coefficient in column u and row v, its frequencies across and down.
 #pragma once
 #include "core/vector.h"
 
@@ -34,27 +35,10 @@ inline void storeBlock8x8(int16_t* to, const Block8x8& block) {
   for (int i = 0; i < blockVectors; i++) store(to + i * lanes<S16>, block[i]);
 }
 
-// Rows v and 8 - v are multiplied by the same factors, and so are rows 0 and 4. Where a vector holds two rows, these
-// pairs share one while the rows are transformed.
-constexpr int rowBeside(int v) { return v ? 8 - v : 4; }
-QIM_INLINE inline void pairRows(Block8x8& rows) {  // 01 23 45 67 to 04 17 26 35
-  if constexpr (blockVectors == 4) {
-    const S16 rows04 = lowHalves(rows[0], rows[2]), rows17 = highHalves(rows[0], rows[3]);
-    const S16 rows26 = lowHalves(rows[1], rows[3]), rows35 = highHalves(rows[1], rows[2]);
-    rows[0] = rows04, rows[1] = rows17, rows[2] = rows26, rows[3] = rows35;
-  }
-}
-QIM_INLINE inline void orderRows(Block8x8& rows) {  // 04 17 26 35 to 01 23 45 67
-  if constexpr (blockVectors == 4) {
-    const S16 rows01 = lowHalves(rows[0], rows[1]), rows23 = lowHalves(rows[2], rows[3]);
-    const S16 rows45 = highHalves(rows[0], rows[3]), rows67 = highHalves(rows[2], rows[1]);
-    rows[0] = rows01, rows[1] = rows23, rows[2] = rows45, rows[3] = rows67;
-  }
-}
-
-// The factor between the sample in column x of row v and that row's coefficient of frequency u, times 2^15.
+// The factor between the number in column x of row v and the row's coefficient of frequency u, times 2^16.
 constexpr int16_t rowFactor(int v, int u, int x) {
-  const double factor = 32768 * cosine(v % 4 ? v < 4 ? v : 8 - v : 4) * (u ? cosine((2 * x + 1) * u) : cosine(4));
+  constexpr int leftOut[8] = {4, 1, 2, 3, 4, 3, 2, 1};  // the columns' transform leaves out cos(n pi / 16) in each row
+  const double factor = 65536 * cosine(leftOut[v]) * cosine(u ? (2 * x + 1) * u : 4) / 2;
   return int16_t(factor < 0 ? factor - 0.5 : factor + 0.5);
 }
 

@@ -3,7 +3,7 @@
 
 namespace qim::QIM_CLASS {
 
-// Where a coefficient of the natural order stands in the zigzag, which ends as it begins.
+// Where a coefficient of the natural order stands in the zigzag, whose second half mirrors the first.
 constexpr int zigzagPlace(int row, int column) {
   const int diagonal = row + column;
   if (diagonal > 7) return 63 - zigzagPlace(7 - row, 7 - column);

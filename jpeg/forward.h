@@ -1,5 +1,5 @@
-// The forward transform of 8 x 8 blocks, and quantisation: step by step, and all steps in one. Every step is exact, in
-// all classes.
+// The forward transform of 8 x 8 blocks, and quantisation: step by step, and all steps in one. All classes give the
+// same coefficients, to the last bit.
 #pragma once
 #include "jpeg/cosines.h"
 #include "signal/divide.h"
@@ -7,16 +7,17 @@
 namespace qim::QIM_CLASS {
 
 struct ForwardFactors {
-  // The factors of each vector of rows, as mulAddPairs() takes them: for the coefficients of the frequencies 0 to 3 or
-  // 4 to 7, and for the samples of the left or of the right half of a row. Each 16 bytes are for the columns 0 1 0 1 2
-  // 3 2 3 of that half.
+  // For each vector of rows, two vectors of factors for the coefficients of the frequencies 0 to 3, and two for 4 to 7:
+  // one for the left half of a row, one for the right half. In each 16 bytes, two factors belong to one frequency, and
+  // to the columns 0 1, 0 1, 2 3, 2 3 of that half.
   alignas(64) int16_t of[blockVectors][2][2][lanes<S16>] = {};
   constexpr ForwardFactors() {
-    for (int v = 0; v < blockVectors; v++)
+    for (int i = 0; i < blockVectors; i++)
       for (int upper = 0; upper < 2; upper++)
         for (int right = 0; right < 2; right++)
           for (int k = 0; k < lanes<S16>; k++)
-            of[v][upper][right][k] = rowFactor(v, 4 * upper + k % 8 / 2, 4 * right + k % 8 / 4 * 2 + k % 2);
+            of[i][upper][right][k] =
+                rowFactor((i * lanes<S16> + k) / 8, 4 * upper + k % 8 / 2, 4 * right + k % 8 / 4 * 2 + k % 2);
   }
 };
 inline constexpr ForwardFactors forwardFactors;
@@ -25,19 +26,21 @@ inline constexpr ForwardFactors forwardFactors;
 // multiply sums of two samples, the latter differences.
 constexpr int otherEnd(int k) { return k ^ 7; }
 inline S16 forwardRows(S16 row, const int16_t (&factors)[2][2][lanes<S16>]) {
-  const S16 mirrored = lanes<S16> == 8 ? reverse(row) : shuffle<otherEnd>(row, row);
+  const S16 mirrored = lanes<S16> == 8 ? reverse(row) : shuffle<otherEnd>(row, row);  // reverse() is fast in SSE3, too
   const S32 sums = (S32)(row + mirrored), differences = (S32)(row - mirrored);
+  // Of the sums s0 to s3 and the differences d0 to d3, left is s0 s1 d0 d1 s2 s3 d2 d3, and right s3 s2 -d3 -d2 s1 s0
+  // -d1 -d0. So the first pairs of both hold all that frequency 0 or 4 needs, the second pairs all for 1 or 5.
   const S16 left = (S16)interleaveLow(sums, differences), right = (S16)interleaveHigh(sums, differences);
   const auto coefficients = [&](int upper) {
     const S32 sum = mulAddPairs(left, load<S16>(factors[upper][0])) + mulAddPairs(right, load<S16>(factors[upper][1]));
-    return (sum + (1 << 19)) >> 20;  // 2^4 is from the columns, 2^16 from the factors, which are twice the transform's
+    return (sum + (1 << 19)) >> 20;  // 2^4 is from the columns, 2^16 from the factors
   };
   return clampBlocksToS16(coefficients(0), coefficients(1));
 }
 
-// Transforms the columns of samples less the level, side by side: z[v] is row v of the result. It is 16 times as large
-// as the transform's, and still to be multiplied by the row's cosine. mulHigh() rounds down; the lowest bits that are
-// set make up for it.
+// Subtracts the level from the samples and transforms their columns, side by side. z[v] is row v of the result, 16
+// times as large as it should be, and without the cosine that rowFactor() includes. mulHigh() rounds down: `| 1` makes
+// up for that on average.
 template <class Row>
 inline void forwardColumns(Row row, int16_t level, S16x8 (&z)[8]) {
   S16x8 sum[4], difference[4];
@@ -46,22 +49,24 @@ inline void forwardColumns(Row row, int16_t level, S16x8 (&z)[8]) {
     sum[y] = a + b;
     difference[y] = a - b;
   }
+
+  const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // 2^15 cos(4 pi / 16)
+  const auto timesTan3 = [](S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); };
+  const S16x8 sum12 = times8Cos4(difference[1] + difference[2]) | 1;
+  const S16x8 difference12 = times8Cos4(difference[1] - difference[2]);
+  const S16x8 a = 8 * difference[0] + sum12, b = 8 * difference[0] - sum12;
+  const S16x8 c = 8 * difference[3] + difference12, d = 8 * difference[3] - difference12;
+  z[1] = (a + mulHigh(c, broadcast<S16x8>(tan1))) | 1;
+  z[7] = mulHigh(a, broadcast<S16x8>(tan1)) - c;
+  z[3] = b - timesTan3(d);
+  z[5] = timesTan3(b) + d;
+
   const S16x8 outer = 8 * (sum[0] + sum[3]), inner = 8 * (sum[1] + sum[2]);
   z[0] = outer + inner - int16_t(8 * 8 * level);  // all other results are made of differences, where it cancels out
   z[4] = outer - inner;
   const S16x8 even0 = 8 * (sum[0] - sum[3]), even1 = 8 * (sum[1] - sum[2]);
   z[2] = (even0 + mulHigh(even1, broadcast<S16x8>(tan2))) | 1;
   z[6] = (mulHigh(even0, broadcast<S16x8>(tan2)) - even1) | 1;
-
-  const auto times8Cos4 = [](S16x8 x) { return mulHigh(16 * x, broadcast<S16x8>(23170)); };  // 2^15 cos(4 pi / 16)
-  const auto timesTan3 = [](S16x8 x) { return x + mulHigh(x, broadcast<S16x8>(tan3)); };
-  const S16x8 across = times8Cos4(difference[1] + difference[2]) | 1, along = times8Cos4(difference[1] - difference[2]);
-  const S16x8 a = 8 * difference[0] + across, b = 8 * difference[0] - across;
-  const S16x8 c = 8 * difference[3] + along, d = 8 * difference[3] - along;
-  z[1] = (a + mulHigh(c, broadcast<S16x8>(tan1))) | 1;
-  z[7] = mulHigh(a, broadcast<S16x8>(tan1)) - c;
-  z[3] = b - timesTan3(d);
-  z[5] = timesTan3(b) + d;
 }
 
 // Transforms the samples of row(0) to row(7), which lie no further than 128 from the level. The coefficients lie
@@ -70,13 +75,12 @@ template <class Row>
 QIM_INLINE inline void forwardDct(Row row, int16_t level, Block8x8& coefficients) {
   S16x8 z[8];
   forwardColumns(row, level, z);
-  unroll<blockVectors>([&](auto v) QIM_INLINE {
+  unroll<blockVectors>([&](auto i) QIM_INLINE {
     S16 rows;
-    if constexpr (blockVectors == 4) rows = join(z[v], z[rowBeside(v)]);
-    else rows = z[v];
-    coefficients[v] = forwardRows(rows, forwardFactors.of[v]);
+    if constexpr (blockVectors == 4) rows = join(z[2 * i], z[2 * i + 1]);
+    else rows = z[i];
+    coefficients[i] = forwardRows(rows, forwardFactors.of[i]);
   });
-  orderRows(coefficients);
 }
 
 // The transform by itself, of samples from -128 to 127. dst may be src.
@@ -100,7 +104,8 @@ inline S16 quantise(S16 coefficients, S16 multipliers) {
   const S16 twice = 2 * coefficients;
   // mulHigh() takes multipliers from 2^15 on as 2^16 less than they are.
   const S16 whole = mulHigh(twice, multipliers) + (twice & (multipliers >> 15));
-  const S16 fraction = (S16)((U16)twice * (U16)multipliers), beyondHalf = fraction ^ INT16_MIN;
+  // The lower halves of the products, less a half. They are even, so that adding 1 can't overflow.
+  const S16 beyondHalf = (S16)((U16)twice * (U16)multipliers) ^ INT16_MIN;
   return whole - (beyondHalf + (whole & 1) > 0);  // a comparison gives -1 where it is true
 }
 

@@ -1,5 +1,5 @@
-// Dequantisation, and the inverse transform of 8 x 8 blocks: step by step, and all steps in one. Every step is exact,
-// in all classes: what overflows in blocks that no picture gives wraps or is clamped, as the step says.
+// Dequantisation, and the inverse transform of 8 x 8 blocks: step by step, and all steps in one. All classes give
+// the same samples, also of blocks that no picture gives: what overflows there wraps or is clamped, as each step says.
 #pragma once
 #include "jpeg/cosines.h"
 #include "jpeg/levels.h"
@@ -7,32 +7,33 @@
 namespace qim::QIM_CLASS {
 
 struct InverseFactors {
-  // The factors of each vector of rows, as mulAddPairs() takes them: for the four samples on the left, and the
-  // coefficients 0 and 2, 4 and 6, 1 and 3, 5 and 7.
+  // For each vector of rows, a vector of factors for the coefficients 0 and 2, one for 1 and 3, for 4 and 6, and for 5
+  // and 7. In each 16 bytes, two factors belong to one of the four samples on the left.
   alignas(64) int16_t of[blockVectors][4][lanes<S16>] = {};
-  // Added to each row before its lowest 11 bits are cut off. Row 0 goes into all samples. It brings along the half that
-  // rounds the columns' results: 32 of 64.
+  // Added to each row before its lowest 11 bits are cut off. Row 0 is part of all samples: what it gets, 32 after that
+  // cut, is the half that rounds the columns' results as their lowest 6 bits are cut off. The others bring more
+  // samples to their nearest value than 1024, the half of 2^11, would: of random blocks, 1.0 % miss it, not 1.6 %.
   alignas(64) int32_t rounders[blockVectors][lanes<S32>] = {};
   constexpr InverseFactors() {
     constexpr int32_t rounderOf[8] = {65536, 2901, 2260, 1704, 1024, 455, 512, 373};
-    for (int v = 0; v < blockVectors; v++) {
+    for (int i = 0; i < blockVectors; i++) {
       for (int pair = 0; pair < 4; pair++)
         for (int k = 0; k < lanes<S16>; k++)
-          of[v][pair][k] = rowFactor(v, pair % 2 * 4 + pair / 2 + k % 2 * 2, k % 8 / 2);
-      for (int k = 0; k < lanes<S32>; k++) rounders[v][k] = rounderOf[k < 4 ? v : rowBeside(v)];
+          of[i][pair][k] = rowFactor((i * lanes<S16> + k) / 8, pair / 2 * 4 + pair % 2 + k % 2 * 2, k % 8 / 2);
+      for (int k = 0; k < lanes<S32>; k++) rounders[i][k] = rounderOf[(i * lanes<S32> + k) / 4];
     }
   }
 };
 inline constexpr InverseFactors inverseFactors;
 
-// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign. Sums wrap.
+// Cosines of even frequency are the same at both ends of a row, those of odd frequency change their sign: so the sum
+// and the difference of both kinds are the samples on the left and, in reverse, those on the right. Sums wrap.
 constexpr int evensFirst(int k) { return (k & ~3) | (k & 1) << 1 | (k & 2) >> 1; }  // 0 2 1 3, 4 6 5 7
-constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }
+constexpr int rightReversed(int k) { return k & 4 ? k ^ 3 : k; }                    // 0 1 2 3, 7 6 5 4
 inline S16 inverseRows(S16 coefficients, const int16_t (&factors)[4][lanes<S16>], U32 rounder) {
   const S32 pairs = (S32)shuffle<evensFirst>(coefficients, coefficients);
-  const auto product = [&](S32 pair, int i) { return (U32)mulAddPairs((S16)pair, load<S16>(factors[i])); };
-  const U32 even = rounder + product(spread<0>(pairs), 0) + product(spread<2>(pairs), 1);
-  const U32 odd = product(spread<1>(pairs), 2) + product(spread<3>(pairs), 3);
+  const auto part = [&](auto i) QIM_INLINE { return (U32)mulAddPairs((S16)spread<i>(pairs), load<S16>(factors[i])); };
+  const U32 even = rounder + part(Index<0>()) + part(Index<2>()), odd = part(Index<1>()) + part(Index<3>());
   const S16 samples = clampBlocksToS16((S32)(even + odd) >> 11, (S32)(even - odd) >> 11);
   return shuffle<rightReversed>(samples, samples);
 }
@@ -42,12 +43,12 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   const auto add = [](S16x8 a, S16x8 b) { return addClamped(a, b); };
   const auto sub = [](S16x8 a, S16x8 b) { return subClamped(a, b); };
   const auto times = [](S16x8 x, int16_t factor) { return mulHigh(x, broadcast<S16x8>(factor)); };
-  const auto timesWhole = [=](S16x8 x, int16_t factor) { return add(x, times(x, factor)); };
+  const auto timesWhole = [=](S16x8 x, int16_t factor) { return add(x, times(x, factor)); };  // for tan3 and cos4
 
   const S16x8 sum17 = add(r[1], times(r[7], tan1)), difference17 = sub(times(r[1], tan1), r[7]);
   const S16x8 sum35 = add(timesWhole(r[5], tan3), r[3]), difference35 = sub(r[5], timesWhole(r[3], tan3));
-  const S16x8 u = sub(sum17, sum35), w = sub(difference17, difference35);
-  const S16x8 odd[4] = {add(sum35, sum17), timesWhole(add(u, w), cos4), timesWhole(sub(u, w), cos4),
+  const S16x8 p = sub(sum17, sum35), q = sub(difference17, difference35);
+  const S16x8 odd[4] = {add(sum35, sum17), timesWhole(add(p, q), cos4), timesWhole(sub(p, q), cos4),
                         add(difference17, difference35)};
 
   const S16x8 sum26 = add(r[2], times(r[6], tan2)), difference26 = sub(times(r[2], tan2), r[6]);
@@ -60,16 +61,15 @@ inline void inverseColumns(S16x8 (&r)[8]) {
   }
 }
 
-// Transforms a block to eight rows of samples about zero, and leaves its own rows in another order.
-QIM_INLINE inline void inverseDct(Block8x8& coefficients, S16x8 (&samples)[8]) {
-  pairRows(coefficients);
-  unroll<blockVectors>([&](auto v) QIM_INLINE {
-    const S16 rows = inverseRows(coefficients[v], inverseFactors.of[v], load<U32>(inverseFactors.rounders[v]));
+// Transforms a block to eight rows of samples about zero.
+QIM_INLINE inline void inverseDct(const Block8x8& coefficients, S16x8 (&samples)[8]) {
+  unroll<blockVectors>([&](auto i) QIM_INLINE {
+    const S16 rows = inverseRows(coefficients[i], inverseFactors.of[i], load<U32>(inverseFactors.rounders[i]));
     if constexpr (blockVectors == 4) {
-      samples[v] = lowHalf(rows);
-      samples[rowBeside(v)] = highHalf(rows);
+      samples[2 * i] = lowHalf(rows);
+      samples[2 * i + 1] = highHalf(rows);
     } else {
-      samples[v] = rows;
+      samples[i] = rows;
     }
   });
   inverseColumns(samples);
@@ -117,7 +117,8 @@ QIM_INLINE inline void dctQuantInv8x8Fused_16s8u(const int16_t* src, uint8_t* ds
   S16x8 samples[8];
   inverseDct(coefficients, samples);
   for (int y = 0; y < 8; y += 2) {
-    const F64x2 rows = (F64x2)clampToU8(samples[y] + 128, samples[y + 1] + 128);  // eight bytes in each lane
+    // Eight bytes in each lane: as doubles, which are stored straight from a vector's upper half.
+    const F64x2 rows = (F64x2)clampToU8(samples[y] + 128, samples[y + 1] + 128);
     store(dst + y * step, rows[0]);
     store(dst + (y + 1) * step, rows[1]);
   }

@@ -47,7 +47,7 @@ QIM_INLINE inline V product(V a, V b) {
   return conjugate ? mulAddSub(a, re, turned) : mulSubAdd(a, re, turned);
 }
 
-// Makes two vectors of numbers one of their real parts and one of their imaginary parts, and back.
+// From two vectors of numbers to one of their real parts and one of their imaginary parts, and back.
 template <class V>
 QIM_INLINE inline void separate(V& a, V& b) {
   const V first = sizeof(V) == 32 ? lowHalves(a, b) : a, second = sizeof(V) == 32 ? highHalves(a, b) : b;

@@ -58,7 +58,8 @@ inline int32_t divideEach(const S* src, T* dst, int32_t length, Quotient quotien
 }
 
 // Integers: dividend / divisor * 2^-scaleFactor. A zero divisor gives 0 for a dividend of 0, the least value of the
-// type for a negative one, and the greatest for a positive one.
+// type for a negative one, and the greatest for a positive one. The quotient is rounded to a Real before it is scaled:
+// a 32-bit result that lies just beside a half may be rounded to the wrong side of it.
 template <class Real, class D, class N, class T>
 inline int32_t divScaled(const D* divisors, const N* dividends, T* dst, int32_t length, int32_t scaleFactor) {
   const Scaling<T, Real> scaled(scaleFactor);
@@ -115,8 +116,8 @@ inline StatusCode qimsDivCRev_16u_I(uint16_t constant, uint16_t* srcDst, int32_t
   return qimsDivCRev_16u(srcDst, constant, srcDst, length);
 }
 
-// Floats. -0 as a divisor counts as +0. The quotient is an infinity of the dividend's sign, or NaN where the dividend
-// is 0 or NaN.
+// Floats. A divisor of -0 counts as +0: the quotient by either is an infinity of the dividend's sign, or NaN where the
+// dividend is 0 or NaN.
 template <class T>
 inline T unsignedZero(T x) {
   return x == 0 ? 0 : x;
@@ -148,9 +149,9 @@ inline int32_t divScaled_16sc(const Complex16s* divisors, const Complex16s* divi
   int32_t zeros = 0;
   for (int64_t i = 0; i < length; i++) {
     const Complex64f divisor = wide(load<Complex16s>(divisors + i));
-    const double modulus = squaredModulus(divisor);
-    zeros |= modulus == 0;
-    const Complex64f quotient = timesConjugate(wide(load<Complex16s>(dividends + i)), divisor, 1 / max(modulus, 1.0));
+    const double square = squaredModulus(divisor);
+    zeros |= square == 0;
+    const Complex64f quotient = timesConjugate(wide(load<Complex16s>(dividends + i)), divisor, 1 / max(square, 1.0));
     store(dst + i, Complex16s{scaled(quotient.re), scaled(quotient.im)});
   }
   return zeros;
@@ -173,10 +174,10 @@ inline int32_t divComplexFloats(const Complex<T>* divisors, const Complex<T>* di
   int32_t zeros = 0;
   for (int64_t i = 0; i < length; i++) {
     const Complex64f divisor = wide(load<Complex<T>>(divisors + i));
-    const double modulus = squaredModulus(divisor);
-    const bool zero = T(modulus) == 0;
+    const double square = squaredModulus(divisor);
+    const bool zero = T(square) == 0;
     zeros |= zero;
-    const double reciprocal = zero ? __builtin_nan("") : 1 / modulus;
+    const double reciprocal = zero ? __builtin_nan("") : 1 / square;
     const Complex64f quotient = timesConjugate(wide(load<Complex<T>>(dividends + i)), divisor, reciprocal);
     store(dst + i, Complex<T>{T(quotient.re), T(quotient.im)});
   }

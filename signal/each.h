@@ -4,8 +4,8 @@
 
 namespace qim::QIM_CLASS {
 
-// dst[i] = value(at), where at(src) stands for src[i] in any vector src. Both are done for as many elements at a time
-// as the processor's vectors hold. dst may be one of the sources.
+// dst[i] = value(at), where at(src) stands for src[i] in any vector src. Both functions return as many elements at a
+// time as the processor's vectors hold. dst may be one of the sources.
 template <class T, class Value>
 QIM_INLINE inline void forEach(T* dst, int64_t length, Value value) {
   using V = Vector<T, (std::is_integral_v<T> ? integerBytes : floatBytes) / sizeof(T)>;

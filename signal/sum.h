@@ -5,9 +5,9 @@
 
 namespace qim::QIM_CLASS {
 
-// Adds up the terms from start to end, lane by lane. term(at) is a vector of terms, where at(p) stands for p[i] in any
-// vector p, converted to V's elements. at(p, next) is the same, and asks for next[i], so that it is in the cache when
-// the sum of next, the row below, begins.
+// Adds up the terms from start to end - 1, lane by lane. term(at) is a vector of terms, where at(p) stands for p[i] in
+// any vector p, converted to V's elements. at(p, next) is the same, and asks for next[i], so that it is in the cache
+// when the sum of next, the row below, begins.
 template <class V, class Term>
 QIM_INLINE inline V sumLanes(int64_t start, int64_t end, Term term) {
   constexpr int64_t n = lanes<V>;

@@ -18,7 +18,8 @@ inline T negative(T limit) {
   return std::is_integral_v<T> ? T(-int64_t(limit)) : T(0 - limit);
 }
 
-// The same as a threshold for magnitudes: elements keep their signs. -0 and NaNs have one, too.
+// Thresholds of magnitudes: elements keep their signs, -0 too. A NaN becomes the limit. Where magnitudes are raised, it
+// keeps its sign as well.
 template <class T>
 inline void thresholdGreaterAbs(const T* src, T* dst, int64_t length, T limit) {
   const T lower = negative(limit);
@@ -36,7 +37,7 @@ inline void thresholdLessAbs(const T* src, T* dst, int64_t length, T limit) {
   });
 }
 
-// Replaces the elements beyond the limit by the value.
+// Replaces the elements beyond the limit by the value. A NaN counts as less than any limit.
 template <class T>
 inline void thresholdLessValue(const T* src, T* dst, int64_t length, T limit, T value) {
   forEach(src, dst, length, [=](auto x) {

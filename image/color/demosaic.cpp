@@ -4,7 +4,8 @@
 namespace qim::QIM_CLASS {
 
 // The image of a sensor. In each cell of 2 x 2 pixels, those on one diagonal are green, the other two red and blue.
-// Beyond its edges, the image is reflected about the outermost pixels: column -1 is column 1.
+// Beyond its edges, the image is reflected about the outermost pixels: column -1 is column 1. So the pattern of colours
+// goes on.
 struct Mosaic {
   const uint8_t* pixels;
   int64_t step, width, height;
@@ -65,9 +66,9 @@ static void demosaicPixel(const Mosaic& image, const uint8_t* const* row, int64_
 template <int count, bool hasRed, bool nearEdge>
 static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end, uint8_t* dst, int64_t dstStep) {
   constexpr int n = lanes<U16>, reach = nearEdge ? 1 : 2;  // reach: columns that are read on either side of a pixel
-  dst -= 6 * x;
   const uint8_t* rows[count + 4];
   for (int i = 0; i < count + 4; i++) rows[i] = image.row(y + i - 2);
+  dst -= 6 * x;  // to where column 0 would be
   const auto onePixelWide = [&](int64_t x) {
     for (int r = 0; r < count; r++) demosaicPixel(image, rows + 2 + r, x, y + r, dst + r * dstStep + 6 * x);
   };

@@ -40,10 +40,11 @@ inline U8 grayLevelsFast(const uint8_t* pixels, GrayWeights w) {
 template <int channels>
 inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights w) {
   // Whole units of pixels follow the fast rule. The few that are left at the end of the row are rounded to nearest.
+  // With other units, some pixels would become one more or less.
   constexpr int n = lanes<U8>, unit = channels == 4 ? 8 : level >= AVX2 ? 16 : 4;
   const int64_t fast = width & -unit;
   int64_t x = 0;
-  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // else white passes 255
+  if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // else white would be more than 255
     const U8 last = grayLevelsFast(src + 3 * (fast - n), w);  // before its pixels are overwritten, where dst is src
     for (; x < fast - n; x += n) store(dst + x, grayLevelsFast(src + 3 * x, w));
     store(dst + fast - n, last);

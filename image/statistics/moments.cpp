@@ -97,9 +97,9 @@ StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int3
   constexpr int binomial[orders][orders] = {{1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}};
   double moment = 0;
   for (int m = 0; m <= mOrd; m++) {
-    double ofPower = 0;
-    for (int n = 0; n <= nOrd; n++) ofPower = ofPower * offset.y + binomial[nOrd][n] * state->moment[channel][n][m];
-    moment = moment * offset.x + binomial[mOrd][m] * ofPower;
+    double ofRows = 0;  // the sum of x^m (y + y0)^nOrd times the pixel
+    for (int n = 0; n <= nOrd; n++) ofRows = ofRows * offset.y + binomial[nOrd][n] * state->moment[channel][n][m];
+    moment = moment * offset.x + binomial[mOrd][m] * ofRows;
   }
   store(value, moment);
   return qimStsNoErr;

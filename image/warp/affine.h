@@ -17,6 +17,12 @@ inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 // An edge that passes a pixel's centre at this distance or less runs through it: the distance is rounding.
 constexpr double onCentre = 1e-13;
 
+// Whether two numbers are the same up to rounding: 1e-10 of the first one, or 1e-10 where that is 0.
+inline bool nearlyEqual(double a, double b) {
+  constexpr double none = 1e-200, small = 1e-10;
+  return fabs(a) > none ? fabs((a - b) / a) <= small : fabs(b) <= small;
+}
+
 // The map from (x, y) to (a00 x + a01 y + a02, a10 x + a11 y + a12).
 struct AffineCoeffs {
   double a00, a01, a02, a10, a11, a12;
@@ -27,11 +33,7 @@ struct AffineCoeffs {
   bool finite() const { return __builtin_isfinite(a00 + a01 + a02) && __builtin_isfinite(a10 + a11 + a12); }
 
   // Whether the map presses the plane into a line, or nearly.
-  bool singular() const {
-    constexpr double none = 1e-200, small = 1e-10;
-    const double main = a00 * a11, other = a01 * a10;  // the determinant is their difference
-    return fabs(main) > none ? fabs((main - other) / main) <= small : fabs(other) <= small;
-  }
+  bool singular() const { return nearlyEqual(a00 * a11, a01 * a10); }  // the determinant is their difference
   AffineCoeffs inverse() const {
     const double determinant = a00 * a11 - a01 * a10;
     const double b00 = a11 / determinant, b01 = -a01 / determinant;
@@ -48,14 +50,14 @@ inline PixelBounds boundsOf(const ImageRect& region) {
   return {region.x, region.y, int64_t(region.x) + region.width - 1, int64_t(region.y) + region.height - 1};
 }
 
-// Its corners follow each other around it, clockwise or the other way.
+// The corners of a quadrangle in the order in which its outline meets them, clockwise or the other way.
 struct Quadrangle {
   Point vertex[4];
 
   // Positive where the outline turns clockwise at a corner, 0 where it goes straight on.
   double turnAt(int k) const { return cross(vertex[k] - vertex[(k + 3) % 4], vertex[(k + 1) % 4] - vertex[k]); }
   bool clockwise() const { return turnAt(1) > 0; }
-  bool convex() const {  // false where it goes straight on, too
+  bool convex() const {  // a corner where the outline goes straight on doesn't count as convex
     const bool first = clockwise();
     for (int k = 0; k < 4; k++)
       if (!(first ? turnAt(k) > 0 : turnAt(k) < 0)) return false;

@@ -4,15 +4,15 @@
 
 namespace qim::QIM_CLASS {
 
-// What rectangles leave of a quadrangle. Each side of a rectangle adds at most one corner: after two of them, there are
-// no more than 4 + 8.
+// A quadrangle, or what is left of it when up to two rectangles have cut off what lies beyond them. Each of their eight
+// sides adds at most one corner: there are no more than 4 + 8.
 struct Polygon {
   int count;  // of its corners
   Point vertex[12];
 };
 
-// What lies on one side of a line, or on the line: on that of greater coordinates when side is 1, of lesser ones when
-// it is -1. The line is a column (across is x, along is y) or a row (across is y, along is x).
+// Cuts a polygon along a column (across is x, along is y) or a row (across is y, along is x) whose number is `line`.
+// What lies on the line stays, and with it what lies to its right or below (side is 1) or to its left or above (-1).
 template <double Point::*across, double Point::*along>
 inline Polygon clipAt(const Polygon& polygon, double line, int side) {
   Polygon kept = {};
@@ -62,7 +62,8 @@ class Coverage {
 
   // Leaves out the pixels that don't lie in a quadrangle. Where its corners run clockwise, edges that lead upwards are
   // its left ones.
-  void keep(const Quadrangle& q, bool clockwise) {
+  void keep(const Quadrangle& q) {
+    const bool clockwise = q.clockwise();
     double least = q.vertex[0].x, greatest = least;
     for (int k = 0; k < 4; k++) {
       const Point from = q.vertex[k], way = q.vertex[(k + 1) % 4] - from;

@@ -39,18 +39,12 @@ constexpr PixelFormat formatOf = {
     blendSamples<T>,
 };
 
-// All formats by their code: 8 times the type (8u, 32f, 16u, 64f), plus the layout. The exports name their formats
-// directly instead, so that the library holds the kernels of no others.
-struct WarpAffineKernelTable {
-  struct Layouts {
-    PixelFormat format[6];
-  } type[4];
-  constexpr const PixelFormat& operator[](int code) const { return type[code >> 3].format[code & 7]; }
-};
+// All formats: by type (8u, 32f, 16u, 64f), then by layout. The exports name theirs directly instead, so that the
+// library holds the kernels of no others.
 template <class T>
-constexpr WarpAffineKernelTable::Layouts layoutsOf = {
-    {formatOf<T, C1>, formatOf<T, C3>, formatOf<T, AC4>, formatOf<T, P3>, formatOf<T, C4>, formatOf<T, P4>}};
-constexpr WarpAffineKernelTable warpAffineKernelTable = {
-    {layoutsOf<uint8_t>, layoutsOf<float>, layoutsOf<uint16_t>, layoutsOf<double>}};
+constexpr PixelFormat layoutsOf[] = {formatOf<T, C1>, formatOf<T, C3>, formatOf<T, AC4>,
+                                     formatOf<T, P3>, formatOf<T, C4>, formatOf<T, P4>};
+constexpr const PixelFormat* warpAffineKernelTable[] = {layoutsOf<uint8_t>, layoutsOf<float>, layoutsOf<uint16_t>,
+                                                        layoutsOf<double>};
 
 }  // namespace qim::QIM_CLASS

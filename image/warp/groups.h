@@ -6,8 +6,8 @@
 namespace qim::QIM_CLASS {
 
 // The kernel of an interpolation. run(src, step, places, count, dst) fills count pixels side by side, at least a group.
-// src is the source's lowest address, from which the places' offsets count, and step the bytes from a row to the next.
-// `columnsAfter` is how many pixels are read to the right of the one at or before a place.
+// src is the first pixel of the source, and step its bytes from a row to the next. `columnsAfter` is how many pixels
+// are read to the right of the one at or before a place.
 template <class T, int channels, WarpInterpolation how, class = void>
 struct WarpGroups;
 
@@ -299,10 +299,9 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
   // How far the interpolation reads around the source pixel at or before a place.
   constexpr int columnsBefore = how == Cubic || how == CatmullRom, columnsAfter = Groups::columnsAfter;
   constexpr int rowsAbove = columnsBefore, rowsBelow = how == Nearest ? 0 : rowsAbove + 1;
-  constexpr double half = how == Nearest ? 0.5 : 0;  // the nearest pixel begins at or before a place half a pixel on
+  constexpr double half = how == Nearest ? 0.5 : 0;  // the pixel nearest to x is the one at or before x + 0.5
   WarpTrack x(toSource.a00, columnsBefore, src.lastX - columnsAfter);
   WarpTrack y(toSource.a10, rowsAbove, src.lastY - rowsBelow);
-  const uint8_t* const lowest = src.pixels + (src.step < 0 ? src.lastY * src.step : 0);
   WarpPlaces places;
   for (int i = 0; i < tile.rows; i++) {
     int64_t first = tile.span[i].first, end = tile.span[i].last + 1;
@@ -325,9 +324,9 @@ void warpTileInGroups(const WarpSource& src, const AffineCoeffs& toSource, const
       while (first < end) single(first++);
       continue;
     }
-    places.fillOffsets<P::bytes>(x, y, first - start, count, src.step, src.lastY);
+    places.fillOffsets<P::bytes>(x, y, first - start, count, src.step);
     if (how != Nearest) places.fillParts(x, y, first - start, count);
-    Groups::run(lowest, src.step, places, count, dst + first * P::bytes);
+    Groups::run(src.pixels, src.step, places, count, dst + first * P::bytes);
   }
 }
 

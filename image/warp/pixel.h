@@ -5,14 +5,14 @@
 
 namespace qim::QIM_CLASS {
 
-// Interpolations as indices of a table. Callers name them by twice the index, and the first by 1.
+// Interpolations as indices of a table. Callers' numbers for them are 1, 2, 4 and 6: see QimiWarpInterpolation.
 enum WarpInterpolation { Nearest, Linear, Cubic, CatmullRom };
 
 template <class T, PixelLayout layout>
 struct PixelOf {
-  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 0;    // 0 when a pixel's channels lie together
-  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // that are written, in each plane
-  static constexpr int bytes = pixelLength[layout] * sizeof(T);             // from a pixel to the next
+  static constexpr int planes = layout == P3 ? 3 : layout == P4 ? 4 : 1;
+  static constexpr int channels = layout == AC4 ? 3 : pixelLength[layout];  // in each plane, without AC4's alpha
+  static constexpr int bytes = pixelLength[layout] * sizeof(T);             // from one pixel to the next, in each plane
 };
 
 // The image that is read, or one of its planes.
@@ -30,8 +30,8 @@ using WeightOf = std::conditional_t<
     sizeof(T) == 8, double,
     std::conditional_t<sizeof(T) == 1 && (how == Cubic || (how == Linear && layout != C1)), int32_t, float>>;
 
-// The weights of four pixels in a row for the cubic through them, at t to the right of the second, from 0 to 1. V is a
-// Real or a vector of them.
+// The weights of four pixels in a row for the cubic through them, at a place that lies t to the right of the second
+// pixel: from 0 to 1, and from -1 to 2 at an image's borders. V is a Real or a vector of them.
 template <class Real, class V>
 QIM_INLINE inline void lagrangeWeights(V t, V (&weight)[4]) {
   const V square = t * t, half = t * Real(0.5), sixth = t * Real(1.0 / 6);
@@ -131,9 +131,9 @@ inline void warpPixel(const WarpSource& src, Point at, uint8_t* dst) {
     return;
   }
   constexpr int n = decltype(across)::count;
-  const bool border = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
+  const bool tapsRepeat = across.at[n - 1] - across.at[0] != n - 1 || down.at[n - 1] - down.at[0] != n - 1;
   // CatmullRom rounds halves to even, but up where taps are repeated, and always up in k3. Linear rounds bytes up.
-  const bool halvesUp = how == CatmullRom ? border || level == SSE3 : how == Linear && sizeof(T) == 1;
+  const bool halvesUp = how == CatmullRom ? tapsRepeat || level == SSE3 : how == Linear && sizeof(T) == 1;
   for (int channel = 0; channel < P::channels; channel++) {
     Weight sum = 0;
     for (int j = 0; j < n; j++) {

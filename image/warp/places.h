@@ -36,24 +36,21 @@ class WarpTrack {
 // fractions of a pixel that the place lies to the right of it and below. Kernels that read these arrays are faster than
 // those that compute the places themselves.
 struct WarpPlaces {
-  alignas(64) int64_t offset[WarpTile::width];  // in bytes from the lowest address of the source
+  alignas(64) int64_t offset[WarpTile::width];  // in bytes from the first pixel of the source
   alignas(64) float partX[WarpTile::width], partY[WarpTile::width];
 
-  // For count pixels from pixel `first` of the tracks on. With a negative step, the lowest address is the last row's.
+  // Both functions fill count places, from pixel `first` of the tracks on.
   template <int pixelBytes>
   QIM_INLINE void fillOffsets(const WarpTrack& trackX, const WarpTrack& trackY, int64_t first, int64_t count,
-                              int64_t step, int64_t lastRow) {
+                              ptrdiff_t step) {
     constexpr int n = lanes<U64>;
-    // With a negative step, row r of the source is row lastRow - r from the lowest address. That is the whole part of
-    // lastRow + 1 + ~y where r is that of y. All bits of `negate` are set then: x ^ negate is ~x, which is -x - 1.
-    const uint64_t negate = step < 0 ? ~uint64_t(0) : 0;
+    const U64 nextX = broadcast<U64>(n * trackX.step), nextY = broadcast<U64>(n * trackY.step);
     const U32 rowBytes = (U32)broadcast<U64>(uint64_t(step < 0 ? -step : step));
-    const U64 nextColumn = broadcast<U64>(n * trackX.step);
-    const U64 nextRow = broadcast<U64>((n * trackY.step ^ negate) - negate);
-    U64 column = trackX[first] + trackX.wideRamp;
-    U64 row = ((trackY[first] + trackY.wideRamp) ^ negate) + (uint64_t(lastRow + 1) << 32 & negate);
-    for (int64_t k = 0; k < count; k += n, column += nextColumn, row += nextRow)
-      store(offset + k, (column >> 32) * pixelBytes + mulEvens((U32)(row >> 32), rowBytes));
+    U64 x = trackX[first] + trackX.wideRamp, y = trackY[first] + trackY.wideRamp;
+    for (int64_t k = 0; k < count; k += n, x += nextX, y += nextY) {
+      const U64 across = (x >> 32) * pixelBytes, down = mulEvens((U32)(y >> 32), rowBytes);
+      store(offset + k, step < 0 ? across - down : across + down);
+    }
   }
   QIM_INLINE void fillParts(const WarpTrack& trackX, const WarpTrack& trackY, int64_t first, int64_t count) {
     constexpr int n = lanes<U32>;

@@ -46,7 +46,7 @@ inline StatusCode rotateByRightAngle(WarpImages& images, const PixelFormat& form
 
   const Box source = map(coeffs.inverse(), target);
   const ImageSize size = {int32_t(source.last.x - source.first.x) + 1, int32_t(source.last.y - source.first.y) + 1};
-  for (int k = 0; k < max(format.planes, 1); k++) {
+  for (int k = 0; k < format.planes; k++) {
     ptrdiff_t srcStep = images.srcStep, dstStep = images.dstStep;
     const uint8_t* src = images.plane(images.src, format, k) + int64_t(source.first.y) * srcStep +
                          int64_t(source.first.x) * format.pixelBytes;

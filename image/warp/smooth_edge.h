@@ -4,43 +4,43 @@
 
 namespace qim::QIM_CLASS {
 
-// Sets samples to themselves * share + others * otherShare. The shares add up to 1; integers are rounded to the
-// nearest, halves away from zero.
-using BlendSamples = void (*)(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count);
+// Each sample keeps its share, from 0 to 1, and takes the rest from the other. Integers are rounded, halves up.
+using BlendSamples = void (*)(uint8_t* samples, double share, const uint8_t* others, int count);
 template <class T>
-void blendSamples(uint8_t* samples, double share, const uint8_t* others, double otherShare, int count) {
+void blendSamples(uint8_t* samples, double share, const uint8_t* others, int count) {
   for (int i = 0; i < count; i++, samples += sizeof(T), others += sizeof(T)) {
-    double sum = mulAdd(double(load<T>(samples)), share, double(load<T>(others)) * otherShare);
-    if constexpr (std::is_integral_v<T>) sum += sum > 0 ? 0.5 : -0.5;
-    store(samples, T(sum));
+    const double sum = mulAdd(double(load<T>(samples)), share, double(load<T>(others)) * (1 - share));
+    store(samples, T(std::is_integral_v<T> ? sum + 0.5 : sum));
   }
 }
 
-// Calls blend(outer, its share, inner, its share) wherever a slanted edge passes between the centres of two pixels of
-// the region: the inner one lies in the quadrangle, the outer one doesn't and is to take its share of the inner. Edges
-// that are higher than wide are followed row by row, all others, also those at 45 degrees, column by column.
+// Calls blend(outer, share, inner) wherever a slanted edge passes between the centres of two pixels of the region: the
+// inner one lies in the quadrangle, the outer one doesn't. It is to keep its share and to take the rest from the inner.
 template <class Blend>
-inline void forEachCrossing(const Quadrangle& q, bool clockwise, const PixelBounds& region, Blend blend) {
+inline void forEachCrossing(const Quadrangle& q, const PixelBounds& region, Blend blend) {
+  const bool clockwise = q.clockwise();
   for (int k = 0; k < 4; k++) {
-    const Point from = q.vertex[k], to = q.vertex[(k + 1) % 4], way = to - from;
+    const Point way = q.vertex[(k + 1) % 4] - q.vertex[k];
     const double width = fabs(way.x), height = fabs(way.y);
     constexpr double rounding = 1e-9;  // without it, the last bits would decide at 45 degrees and right angles
     if (min(width, height) <= max(width, height) * rounding) continue;  // level and upright edges have no steps
+    // Edges that are higher than wide are followed row by row, all others, also those at 45 degrees, column by column:
+    // there, x stands for y and y for x, until blend is called.
     const bool byRows = height > width * (1 + rounding);
-    const double start = byRows ? from.y : from.x, end = byRows ? to.y : to.x, origin = byRows ? from.x : from.y;
-    const double slope = byRows ? way.x / way.y : way.y / way.x;
-    const double first = max(ceil(min(start, end) - onCentre), double(byRows ? region.yMin : region.xMin));
-    const double last = min(floor(max(start, end) + onCentre), double(byRows ? region.yMax : region.xMax));
-    const double least = double(byRows ? region.xMin : region.yMin);
-    const double greatest = double(byRows ? region.xMax : region.yMax);
-    const bool innerIsLess = (end > start) == (clockwise == byRows);
-    for (double i = first; i <= last; i++) {
-      const double crossing = mulAdd(i - start, slope, origin);
-      const double less = floor(crossing + onCentre), more = ceil(crossing - onCentre);
-      if (less >= more || !(less >= least && more <= greatest)) continue;
-      const double inner = innerIsLess ? less : more, outer = innerIsLess ? more : less;
-      const auto pixel = [=](double at) { return byRows ? Point{at, i} : Point{i, at}; };
-      blend(pixel(outer), fabs(crossing - outer), pixel(inner), fabs(crossing - inner));
+    const auto turned = [byRows](Point p) { return byRows ? p : Point{p.y, p.x}; };
+    const Point from = turned(q.vertex[k]), to = turned(q.vertex[(k + 1) % 4]);
+    const Point least = turned({double(region.xMin), double(region.yMin)});
+    const Point greatest = turned({double(region.xMax), double(region.yMax)});
+    const double slope = (to.x - from.x) / (to.y - from.y);
+    const double first = max(ceil(min(from.y, to.y) - onCentre), least.y);
+    const double last = min(floor(max(from.y, to.y) + onCentre), greatest.y);
+    const bool innerIsLeft = (to.y > from.y) == (clockwise == byRows);
+    for (double y = first; y <= last; y++) {
+      const double x = mulAdd(y - from.y, slope, from.x);
+      const double left = floor(x + onCentre), right = ceil(x - onCentre);
+      if (left >= right || !(left >= least.x && right <= greatest.x)) continue;
+      const double inner = innerIsLeft ? left : right, outer = innerIsLeft ? right : left;
+      blend(turned({outer, y}), fabs(x - outer), turned({inner, y}));
     }
   }
 }

@@ -12,8 +12,8 @@ struct WarpTile {
   static constexpr int width = 128, height = 32;  // at most
   uint8_t* dst;                                   // column 0 of the destination in the tile's first row
   ptrdiff_t dstStep;
-  int64_t top;        // the number of its first row
-  int rows;           // of the destination, from there on
+  int64_t top;        // the tile's first row in the destination
+  int rows;           // the number of its rows
   Span span[height];  // the covered pixels of each row, by their columns in the destination
 
   // What the tile to the right needs of the source is prefetched while this one is filled.
@@ -25,9 +25,10 @@ struct WarpTile {
 // The part of the source that a tile needs: the first and the last pixel of each row. It is counted from the source
 // pixel in which the tile's first pixel lies, so that all tiles of a warp have the same outline.
 struct WarpOutline {
-  static constexpr int most = 192;            // rows and columns
-  int top = 0, count = 0;                     // the first row, often above that pixel, and how many there are
-  int32_t left = 0, first[most], last[most];  // in bytes; `left` is where the part that sticks out furthest begins
+  static constexpr int most = 192;  // rows of an outline, and columns
+  int top = 0, count = 0;           // the first row, negative where it lies above that pixel, and the number of rows
+  int32_t first[most], last[most];  // the first and the last pixel of each row, in bytes
+  int32_t left = 0;                 // no row begins before it, in bytes
 
   // For a tile that is larger by `margin` pixels on each side. The outline stays empty where it isn't wanted, and where
   // the map shrinks the source: then a tile needs few pixels of many rows.
@@ -40,7 +41,7 @@ struct WarpOutline {
     const Quadrangle part = map(m, cornersOf({-margin, -margin, WarpTile::width + margin, WarpTile::height + margin}));
     const PixelBounds around = pixelsAcross(polygonOf(part));
     Coverage coverage(around);
-    coverage.keep(part, part.clockwise());
+    coverage.keep(part);
     top = int(around.yMin);
     left = int32_t(around.xMin * pixelBytes);
     for (; top + count <= around.yMax; count++) {
@@ -58,8 +59,8 @@ class WarpPrefetch {
   WarpPrefetch(const AffineCoeffs& toSource, int pixelBytes, bool wanted) : outline(toSource, pixelBytes, 1, wanted) {}
   bool empty() const { return !outline.count; }
 
-  // Spread over the rows of a tile: before row i is filled, a share of the source's rows and what follows at dst, where
-  // that row goes on in the destination.
+  // Called before row i of a tile is filled. Each call prefetches a share of the source's rows, and the destination
+  // from dst on, where the tile to the right continues row i.
   QIM_INLINE void beforeRow(int i, const WarpTile& tile, const uint8_t* dst, int pixelBytes) const {
     const int end = outline.count * (i + 1) / WarpTile::height;
     const int64_t row = int64_t(tile.next.y) + outline.top;
@@ -82,14 +83,17 @@ class WarpPrefetch {
 class WarpCopy {
  public:
   WarpCopy(const AffineCoeffs& m, int64_t srcStep, int pixelBytes, bool wanted)
-      : outline(m, pixelBytes, margin, wanted && pays(m, srcStep)), memory(rowBytes(pixelBytes) * outline.count) {}
+      : pixelBytes(pixelBytes),
+        step(cacheLine * ((WarpOutline::most * pixelBytes / cacheLine + 1) | 1)),
+        outline(m, pixelBytes, margin, wanted && pays(m, srcStep)),
+        memory(step * outline.count) {}
   explicit operator bool() const { return memory.start; }
 
   // The image with its pixels at the copy's addresses, for the tile whose first pixel lies at `start` in the source.
   // Pixels that this tile doesn't need must not be read: the memory holds no others.
-  WarpSource around(const WarpSource& image, Point start, int pixelBytes) const {
+  WarpSource around(const WarpSource& image, Point start) const {
     const int64_t x = int64_t(floor(start.x)) * pixelBytes, y = int64_t(floor(start.y));
-    const int64_t step = rowBytes(pixelBytes), end = (image.lastX + 1) * pixelBytes;
+    const int64_t end = (image.lastX + 1) * pixelBytes;
     uint8_t* const origin = static_cast<uint8_t*>(memory.start) - (x + outline.left) - (y + outline.top) * step;
     for (int k = 0; k < outline.count; k++) {
       const int64_t row = y + outline.top + k, first = max(x + outline.first[k], int64_t(0));
@@ -105,11 +109,6 @@ class WarpCopy {
   // in the pixel from which the outline counts. At 45 degrees, that is (3 + 1) * 1.41 pixels of the destination.
   static constexpr int margin = 6;
 
-  // An odd number of lines of the cache: the rows of a tile spread over all of it.
-  static constexpr int64_t rowBytes(int pixelBytes) {
-    return cacheLine * ((WarpOutline::most * pixelBytes / cacheLine + 1) | 1);
-  }
-
   // Rotations without a change of size, by 30 degrees and more.
   static bool pays(const AffineCoeffs& m, int64_t srcStep) {
     const auto isOne = [](double x) { return fabs(x - 1) < 1e-3; };
@@ -118,6 +117,8 @@ class WarpCopy {
     return rotates && srcStep % 1024 == 0 && fabs(m.a10) > 0.5;
   }
 
+  int pixelBytes;
+  int64_t step;  // an odd number of lines of the cache: the rows of a tile spread over all of it
   WarpOutline outline;
   WorkMemory memory;
 };

@@ -17,7 +17,7 @@ struct WarpImages {
   ImageRect dstRegion;
 
   static uint8_t* plane(const void* image, const PixelFormat& format, int k) {
-    if (!format.planes) return const_cast<uint8_t*>(static_cast<const uint8_t*>(image));
+    if (format.planes == 1) return const_cast<uint8_t*>(static_cast<const uint8_t*>(image));
     return load<uint8_t*>(static_cast<const uint8_t*>(image) + k * sizeof(uint8_t*));
   }
 
@@ -61,13 +61,13 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
   const PixelBounds bounds = pixelsAcross(polygon);
   if (bounds.xMax < bounds.xMin || bounds.yMax < bounds.yMin) return qimStsWrongIntersectQuad;
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
-  constexpr int64_t small = 2 << 20;  // bytes of an image for which fetching ahead doesn't pay
-  const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > small;
+  constexpr int64_t smallImage = 2 << 20;  // bytes, up to which fetching ahead doesn't pay
+  const bool large = int64_t(images.srcSize.width) * images.srcSize.height * format.pixelBytes > smallImage;
   const WarpPrefetch prefetch(toSource, format.pixelBytes, large);
   const auto pixelsOf = [](const ImageRect& r) { return int64_t(r.width) * r.height; };
-  const bool severalTiles =
+  const bool severalTiles =  // for fewer, copies don't pay
       min(pixelsOf(images.srcRegion), pixelsOf(images.dstRegion)) > 2 * WarpTile::width * WarpTile::height;
-  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);  // doesn't pay for fewer
+  const WarpCopy copy(toSource, images.srcStep, format.pixelBytes, severalTiles);
   for (int64_t top = bounds.yMin; top <= bounds.yMax; top += WarpTile::height) {
     const int rows = int(min(int64_t(WarpTile::height), bounds.yMax + 1 - top));
     Span span[WarpTile::height], all = {INT64_MAX, -1};
@@ -76,7 +76,7 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
       if (span[i].last < span[i].first) continue;
       all = {min(all.first, span[i].first), max(all.last, span[i].last)};
     }
-    for (int k = 0; k < max(format.planes, 1); k++) {
+    for (int k = 0; k < format.planes; k++) {
       const WarpSource src = {images.plane(images.src, format, k), images.srcStep, images.srcSize.width - 1,
                               images.srcSize.height - 1};
       WarpTile tile;
@@ -90,7 +90,7 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
         tile.next = toSource({double(left + WarpTile::width), double(top)});
-        if (copy) kernel(copy.around(src, toSource({double(left), double(top)}), format.pixelBytes), toSource, tile);
+        if (copy) kernel(copy.around(src, toSource({double(left), double(top)})), toSource, tile);
         else kernel(src, toSource, tile);
       }
     }
@@ -98,17 +98,17 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
   return qimStsNoErr;
 }
 
-inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const Quadrangle& q, bool clockwise) {
-  for (int k = 0; k < max(format.planes, 1); k++) {
+inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const Quadrangle& q) {
+  for (int k = 0; k < format.planes; k++) {
     uint8_t* const dst = images.plane(images.dst, format, k);
     const auto at = [&](Point p) { return dst + int64_t(p.y) * images.dstStep + int64_t(p.x) * format.pixelBytes; };
-    forEachCrossing(q, clockwise, boundsOf(images.dstRegion), [&](Point outer, double share, Point inner, double rest) {
-      format.blend(at(outer), share, at(inner), rest, format.channels);
+    forEachCrossing(q, boundsOf(images.dstRegion), [&](Point outer, double share, Point inner) {
+      format.blend(at(outer), share, at(inner), format.channels);
     });
   }
 }
 
-// The checks that the three functions below begin with.
+// The checks with which every warp begins.
 inline StatusCode checkWarp(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
                             bool withCatmullRom) {
   if (const StatusCode status = images.check()) return status;
@@ -124,9 +124,9 @@ inline StatusCode warpRegion(const WarpImages& images, const PixelFormat& format
   if (!target.convex()) return qimStsCoeffErr;
   const PixelBounds region = boundsOf(images.dstRegion);
   Coverage coverage(region);
-  coverage.keep(target, target.clockwise());
+  coverage.keep(target);
   const StatusCode status = warp(images, format, interpolation, coverage, clip(polygonOf(target), region), toSource);
-  if (!status && smooth) smoothEdges(images, format, target, target.clockwise());
+  if (!status && smooth) smoothEdges(images, format, target);
   return status;
 }
 
@@ -160,27 +160,24 @@ inline StatusCode qimiWarpQuadGeneric(WarpImages& images, const PixelFormat& for
   const AffineCoeffs toSource = affineCoeffsFromQuads(srcQuad, dstQuad);
   if (!toDestination.finite() || !toSource.finite()) return qimStsWrongIntersectQuad;
 
-  const auto agree = [](double expected, double given) {
-    return fabs(expected) > 1e-200 ? fabs((expected - given) / expected) <= 1e-10 : fabs(given) <= 1e-10;
-  };
   const Point fourth = toDestination(srcQuad.vertex[3]), given = dstQuad.vertex[3];
-  const bool asGiven = agree(fourth.x, given.x) && agree(fourth.y, given.y);
+  const bool asGiven = nearlyEqual(fourth.x, given.x) && nearlyEqual(fourth.y, given.y);
   const Quadrangle target = {{dstQuad.vertex[0], dstQuad.vertex[1], dstQuad.vertex[2], fourth}};
   if (const StatusCode status = images.narrowSource()) return status;
 
   const PixelBounds srcRegion = boundsOf(images.srcRegion), dstRegion = boundsOf(images.dstRegion);
   const bool inside = srcQuad.within(srcRegion);
   Coverage coverage(dstRegion);
-  coverage.keep(target, dstQuad.clockwise());
+  coverage.keep(target);
   Polygon polygon = polygonOf(target);
   if (!inside) {
     polygon = clip(polygonOf(srcQuad), srcRegion);
     for (Point& p : polygon.vertex) p = toDestination(p);
-    coverage.keep(map(toDestination, cornersOf(srcRegion)), srcQuad.clockwise() == dstQuad.clockwise());
+    coverage.keep(map(toDestination, cornersOf(srcRegion)));
   }
   const StatusCode status = warp(images, format, interpolation, coverage, clip(polygon, dstRegion), toSource);
   if (status) return status;
-  if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, target, dstQuad.clockwise());
+  if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, target);
   return asGiven ? qimStsNoErr : qimStsAffineQuadChanged;
 }
 

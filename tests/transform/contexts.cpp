@@ -24,6 +24,7 @@ TEST(Contexts, AreCheckedInOrder) {
       {qimsFFTGetSize_C_32fc(30, 3, 0, &a, &b, &c), qimStsFftFlagErr},
       {qimsFFTGetSize_C_32fc(29, 1, 0, &a, &b, &c), qimStsFftOrderErr},
       {qimsFFTGetSize_R_32f(30, 1, 0, &a, &b, &c), qimStsFftOrderErr},
+      {qimsFFTGetSize_C_32fc(28, 1, 0, &a, &b, &c), qimStsFftOrderErr},  // 2 GiB of work memory, and a margin
       {qimsFFTInit_C_32fc(nullptr, -1, 3, 0, nullptr, nullptr), qimStsNullPtrErr},
       {qimsFFTInit_C_32fc(&fft, 29, 3, 0, nullptr, nullptr), qimStsFftOrderErr},
       {qimsFFTInit_C_32fc(&fft, -1, 1, 0, memory.data(), nullptr), qimStsFftOrderErr},
@@ -101,6 +102,9 @@ TEST(Contexts, LieInTheCallersMemory) {
   EXPECT_EQ(behind(memory, contextBytes), behindMemory);
   EXPECT_EQ(behind(buffer, workBytes), behindBuffer);
 
+  EXPECT_EQ(qimsFFTInit_C_32fc(&context, order, 3, 0, memory.data(), nullptr), qimStsFftFlagErr);
+  EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
+  ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data(), nullptr), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
 }

@@ -1,5 +1,8 @@
 // Fourier transforms of 2^order numbers: the same as in dft.h, but a context may also lie in the caller's memory. It
 // can't be moved from there, since it points to tables in that memory.
+//
+// Callers know the sequence in which arguments are checked. That is why some functions check the order twice: up to 30,
+// an order that is too great for its kind of context is reported after a wrong flag.
 #pragma once
 #include "transform/dft/context.h"
 
@@ -33,7 +36,7 @@ inline StatusCode initFft(C** context, int32_t order, int32_t flag, int32_t hint
   C* const place = reinterpret_cast<C*>(alignUp(memory, 64));
   const int64_t length = int64_t(1) << order;
   Normalisation normalisation;
-  place->tag = 0;
+  place->tag = 0;  // also where the flag is wrong, nothing is left of an older context
   if (!normalisation.choose(flag, length)) return qimStsFftFlagErr;
   build<C>(place, length, normalisation, hint, false);
   *context = place;

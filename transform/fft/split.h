@@ -10,7 +10,7 @@ inline int64_t interleavedFloats(const Context* context) {
   return roundUp(2 * context->length, 16);
 }
 
-// The work memory of these transforms, which begins on a 64-byte boundary.
+// The floats in the work memory of these transforms, which begins on a 64-byte boundary.
 template <class Context>
 inline int64_t splitWorkFloats(const Context* context) {
   return interleavedFloats(context) + context->transform.workFloats();
@@ -34,8 +34,8 @@ inline void fftInCacheInvSplit_32f(const float* srcRe, const float* srcIm, float
 }
 inline void dftDirectSplit_32f(const float* srcRe, const float* srcIm, float* dstRe, float* dstIm, bool forward,
                                const QimsDFTContext_C_32fc* context, float* work) {
-  (forward ? transformSplit<false, QimsDFTContext_C_32fc>
-           : transformSplit<true, QimsDFTContext_C_32fc>)(srcRe, srcIm, dstRe, dstIm, context, work);
+  if (forward) transformSplit<false>(srcRe, srcIm, dstRe, dstIm, context, work);
+  else transformSplit<true>(srcRe, srcIm, dstRe, dstIm, context, work);
 }
 
 }  // namespace qim::QIM_CLASS

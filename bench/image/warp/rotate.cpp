@@ -1,9 +1,10 @@
 #include "bench/frame.h"
 
-// About the middle of the image. The corners of the destination stay as they are.
 template <class T>
 using Rotate = StatusCode (*)(const T*, ImageSize, int32_t, ImageRect, T*, int32_t, ImageRect, double, double, double,
                               int32_t);
+
+// Rotates the whole image. The corners of the destination stay as they are.
 template <class T>
 static void rotate(Rotate<T> function, int pixelBytes, const Pictures& p, double angle, double x, double y,
                    int interpolation) {

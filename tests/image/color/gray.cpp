@@ -42,13 +42,15 @@ TEST(Gray, OtherWeightsAndFourChannels) {
   EXPECT_EQ(limits.red, 0);
   EXPECT_EQ(limits.green, 65535);
   EXPECT_EQ(limits.blue, 6554);
-  const GrayWeights weights = grayWeights(0.3f, 0.6f, 0.2f);  // white would be 281
-  convertsJustTheRegion<Rgb8>(weights, level >= AVX2 ? 16 : 4, [=](auto& src, auto& dst, ImageSize size) {
-    grayImage<3>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
-  });
-  convertsJustTheRegion<std::array<uint8_t, 4>>(weights, 8, [=](auto& src, auto& dst, ImageSize size) {
-    grayImage<4>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
-  });
+  // White would be 281 and 256.
+  for (GrayWeights weights : {grayWeights(0.3f, 0.6f, 0.2f), GrayWeights{9798, 19235, 3900}}) {
+    convertsJustTheRegion<Rgb8>(weights, level >= AVX2 ? 16 : 4, [=](auto& src, auto& dst, ImageSize size) {
+      grayImage<3>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
+    });
+    convertsJustTheRegion<std::array<uint8_t, 4>>(weights, 8, [=](auto& src, auto& dst, ImageSize size) {
+      grayImage<4>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
+    });
+  }
 }
 
 TEST(Gray, InPlace) {

@@ -9,21 +9,22 @@ namespace qim::QIM_CLASS {
 // An image of any format, with the samples as doubles. Each plane is an image of bytes.
 class Picture {
  public:
-  Picture(int code, ImageSize size, const Layout& where) : type(code / 8), format(warpAffineKernelTable[code]) {
+  Picture(int code, ImageSize size, const Layout& where)
+      : type(code / 8), format(warpAffineKernelTable[type][code % 8]) {
     planes.reserve(4);
-    for (int k = 0; k < std::max(format.planes, 1); k++)
+    for (int k = 0; k < format.planes; k++)
       planes.emplace_back(ImageSize{size.width * format.pixelBytes, size.height}, where);
     if (type % 2)  // noise as floating-point numbers would hold infinities
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++)
-          for (int channel = 0; channel < std::max(format.planes, format.pixelBytes / bytes()); channel++)
+          for (int channel = 0; channel < format.planes * format.pixelBytes / bytes(); channel++)
             set(x, y, channel, 1000 * randomNumber());
   }
 
   // As the drivers take it.
   void* memory() {
     for (size_t k = 0; k < planes.size(); k++) pointer[k] = planes[k].data();
-    return format.planes ? pointer : pointer[0];
+    return format.planes > 1 ? pointer : pointer[0];
   }
   int32_t step() const { return planes[0].step(); }
 
@@ -48,9 +49,9 @@ class Picture {
  private:
   int bytes() const { return type == 0 ? 1 : type == 1 ? 4 : type == 2 ? 2 : 8; }
   uint8_t* at(int x, int y, int channel) const {
-    const Image<uint8_t>& plane = planes[format.planes ? channel : 0];
+    const Image<uint8_t>& plane = planes[format.planes > 1 ? channel : 0];
     return plane.data<uint8_t>() + ptrdiff_t(y) * plane.step() + x * format.pixelBytes +
-           (format.planes ? 0 : channel * bytes());
+           (format.planes > 1 ? 0 : channel * bytes());
   }
 
   int type;
@@ -92,7 +93,7 @@ static Shares sharesAt(double x, int pixels, int interpolation) {
 static double toleranceOf(int type, int interpolation) {
   if (interpolation == warpInterpNearest) return 0;
   if (type == Type64f) return 1e-9;
-  if (type == Type32f) return 1e-3;                                    // of a thousand
+  if (type == Type32f) return 1e-3;                                    // samples go up to 1000
   if (type == Type8u && interpolation == warpInterpCubic) return 1.5;  // places are rounded to 512ths of a pixel
   return 0.55;
 }
@@ -154,7 +155,7 @@ static std::vector<Side> sidesOf(const Warp& warp) {
 }
 
 void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
-  const PixelFormat& format = warpAffineKernelTable[warp.format];
+  const PixelFormat& format = warpAffineKernelTable[warp.format / 8][warp.format % 8];
   Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
   WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
                        dst.memory(), dst.step(),   warp.dstRegion};

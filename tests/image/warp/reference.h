@@ -21,7 +21,7 @@ struct Warp {
   ImageRect dstRegion;
   AffineCoeffs toSource = {};
   int interpolation = 0;   // with warpInterpSmoothEdgeFlag where edges are to be smooth
-  Quadrangle within = {};  // another limit of the pixels that are read, when its corners run clockwise
+  Quadrangle within = {};  // where its corners run clockwise, only pixels in it are read
   StatusCode status = qimStsNoErr;
 };
 

@@ -162,7 +162,7 @@ TEST(Warp, WarpsBetweenQuadrangles) {
 TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
   constexpr double left = 2 + 5e-14, right = 7 - 5e-14;
   Coverage coverage({0, 0, 9, 9});
-  coverage.keep({{{left, 0}, {right, 0}, {right, 9}, {left, 9}}}, true);
+  coverage.keep({{{left, 0}, {right, 0}, {right, 9}, {left, 9}}});
   EXPECT_EQ(coverage.row(3).first, 2);
   EXPECT_EQ(coverage.row(3).last, 7);
 }
