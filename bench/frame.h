@@ -23,13 +23,13 @@ struct Pictures {
 //     [](const Pictures& p) { qimiCopy_8u_C1R(p.src, p.step(1), p.dst, p.step(1), p.size); }
 //     [](const Pictures& p) { auto plan = makePlan(p.size); return [=] { transform(plan.get(), p.src, p.dst); }; }
 //
-// It is compared with a plain copy of as many bytes a pixel and, where one is given, with another function.
+// It is compared with a plain copy of as many pixels and, where one is given, with another function.
 struct Timing {
   using Call = std::function<void()>;
   using Prepare = std::function<Call(const Pictures&)>;
 
   std::string name;
-  int pixelBytes;
+  int pixelBytes;  // in the plain copy: usually those of source or destination, whichever has more
   Prepare prepare, other;
   std::vector<ImageSize> sizes;  // vectors are images of one row; without any, it is timed on images of usual sizes
 

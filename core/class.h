@@ -39,7 +39,7 @@ struct UnalignedElement {
 template <class T>
 using Unaligned = typename UnalignedElement<T>::Type;
 
-// An image's row y, or what lies that many rows below any of its elements: steps are in bytes.
+// Row y of an image. Given another element than the image's first, the element y rows below it. Steps are in bytes.
 template <class T>
 inline T* rowAt(T* image, int64_t y, ptrdiff_t step) {
   return (T*)((uint8_t*)image + y * step);

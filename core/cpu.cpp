@@ -53,9 +53,11 @@ uint64_t featureMask(const Cpu& cpu) {
   add(bit(leaf1.ecx, 30), featureRdrand);
   add(bit(leaf1.ecx, 29), featureF16c);
   if ((leaf1.eax >> 8 & 15) == 11) add(bit(cpu.cpuid(0x20000001, 0).edx, 1), featureFamily11);
-  if (bit(leaf1.ecx, 12) && cpu.maxLeaf() >= 7) {  // beyond the highest leaf, another leaf's bits come back
+  const bool fma = bit(leaf1.ecx, 12);
+  if (fma && cpu.maxLeaf() >= 7) {  // beyond the highest leaf, another leaf's bits come back
     const uint32_t ebx = cpu.cpuid(7, 0).ebx;
-    add(bit(ebx, 5) && bit(ebx, 3) && bit(ebx, 8), featureAvx2Group);
+    const bool avx2 = bit(ebx, 5), bmi1 = bit(ebx, 3), bmi2 = bit(ebx, 8);
+    add(avx2 && bmi1 && bmi2, featureAvx2Group);
   }
   return mask;
 }

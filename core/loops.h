@@ -28,7 +28,8 @@ QIM_INLINE inline void unroll(F f) {
   unroll(f, std::make_integer_sequence<int, n>());
 }
 
-// Calls f with the start of each piece of a row that holds at least one. The last may overlap the one before.
+// Divides a row of count elements, at least `length`, into pieces of that length, and calls f with the start of each.
+// The last piece may overlap the one before.
 template <int length, class F>
 QIM_INLINE inline void forEachPiece(int64_t count, F f) {
   int64_t x = 0;

@@ -299,7 +299,7 @@ constexpr bool ascending() {
     if (statuses[i - 1].code >= statuses[i].code) return false;
   return true;
 }
-static_assert(std::size(statuses) == 273 && ascending());
+static_assert(ascending());
 
 }  // namespace
 

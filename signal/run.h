@@ -18,8 +18,8 @@ inline bool bypassesCaches(int64_t bytes) {
   return bytes > mostCached && bytes >= assumedCacheSize();
 }
 
-// Copies up to 2 * piece bytes: the first and the last `piece` bytes, which may overlap. Of a shorter run,
-// it takes half as many each.
+// Copies up to 2 * piece bytes in two pieces, the first and the last, which may overlap. A run shorter than a piece is
+// copied in smaller ones.
 template <int piece = sizeof(Bytes)>
 inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
   if (count >= piece) {
@@ -112,7 +112,8 @@ inline bool fillStreams(int64_t bytes, bool gaps) { return bypassesCaches(gaps ?
 // Fills a run of count bytes with whole pixels.
 template <class Pixel>
 inline void fillRun(const Pattern<Pixel>& pattern, uint8_t* run, int64_t count, bool streaming) {
-  constexpr int64_t n = sizeof(Bytes), block = Pattern<Pixel>::period == n ? 4 : 3;
+  constexpr int64_t n = sizeof(Bytes);
+  constexpr int64_t block = Pattern<Pixel>::period == n ? 4 : 3;  // vectors stored over and over: whole periods
   if (count < n) return copyShort(pattern.bytes, run, count);
   if (streaming) return writeRun(run, count, true, [&](int64_t i) { return pattern.at(i); });
   // From a megabyte on, memset() has the processor fill whole lines without reading them first. It repeats bytes only.

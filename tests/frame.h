@@ -95,7 +95,8 @@ class Image {
     return testing::AssertionSuccess();
   }
 
-  // Whether their floats, one or several a pixel, are that close, and every byte around the pixels is the same.
+  // Whether the floats of two images, one or several a pixel, differ by no more than the tolerance, and every byte
+  // around the pixels is the same.
   friend testing::AssertionResult near(const Image& actual, const Image& expected, double tolerance) {
     constexpr int n = sizeof(Pixel) / sizeof(float);
     Image around = actual;
@@ -152,7 +153,8 @@ void forEachImage(const std::vector<int>& widths, const std::vector<int>& height
       }
 }
 
-// Calls run() with each of its requests for memory refused in turn, at last with none, and expects the status of that.
+// Calls run() with its first request for memory refused, then with the second, and so on, until none is left to refuse.
+// Expects qimStsMemAllocErr each time, and qimStsNoErr from the last call.
 template <class Run>
 void refuseMemory(Run run) {
   for (int granted = 0;; granted++) {

@@ -14,7 +14,7 @@ QIM_INLINE inline V max(V a, V b) {
   return a > b ? a : b;
 }
 
-// Floats without their signs.
+// Floats without their signs. -V{} is -0: nothing but the sign bit.
 template <class V>
 QIM_INLINE inline V magnitude(V v) {
   return (V)((Bits<V>)v & ~(Bits<V>)-V{});
@@ -92,7 +92,7 @@ QIM_INLINE inline U16x8 mulHigh(U16x8 a, U16x8 b) { return (U16x8)_mm_mulhi_epu1
 // a0 * b0 + a1 * b1 and so on, in 32 bits.
 QIM_INLINE inline S32x4 mulAddPairs(S16x8 a, S16x8 b) { return (S32x4)_mm_madd_epi16((__m128i)a, (__m128i)b); }
 
-// b0 + b1 and so on, of unsigned bytes, in 16 bits.
+// v0 + v1 and so on, of unsigned bytes, in 16 bits.
 template <class V>
 QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
   using Sums = Vector<uint16_t, lanes<V> / 2>;
@@ -103,7 +103,7 @@ QIM_INLINE inline Vector<uint16_t, lanes<V> / 2> addPairs(V v) {
 #if defined __SSSE3__
     return (Sums)_mm_maddubs_epi16((__m128i)v, _mm_set1_epi8(1));
 #else
-    return ((Sums)v & 0xFF) + ((Sums)v >> 8);
+  return ((Sums)v & 0xFF) + ((Sums)v >> 8);
 #endif
 }
 
@@ -166,17 +166,16 @@ QIM_INLINE inline Vector<float, lanes<V>> toFloats(V v) {
   else return _mm_cvtepi32_ps((__m128i)v);
 }
 
-// As many of the 16 bytes as V has lanes, widened to its elements: integers or floats. The samples are always bytes.
-template <class V, class Sample>
-QIM_INLINE inline V widen(U8x16 samples) {
-  static_assert(std::is_same_v<Sample, uint8_t>);
+// As many of the 16 bytes as V has lanes, the first ones, widened to its elements: integers or floats.
+template <class V>
+QIM_INLINE inline V widen(U8x16 bytes) {
   constexpr bool toShorts = sizeof(Element<V>) == 2;
-  const __m128i v = (__m128i)samples;
+  const __m128i v = (__m128i)bytes;
   if constexpr (std::is_same_v<Element<V>, float>) {
     using Integers = Vector<int32_t, lanes<V>>;
     if constexpr (sizeof(V) == 32 && level < AVX2)
-      return toFloats((Integers)join(widen<S32x4, Sample>(samples), widen<S32x4, Sample>(shiftDown<4>(samples))));
-    else return toFloats(widen<Integers, Sample>(samples));
+      return toFloats((Integers)join(widen<S32x4>(bytes), widen<S32x4>(shiftDown<4>(bytes))));
+    else return toFloats(widen<Integers>(bytes));
   } else if constexpr (sizeof(V) == 32) {
     return (V)(toShorts ? _mm256_cvtepu8_epi16(v) : _mm256_cvtepu8_epi32(v));
   } else if constexpr (level >= SSE41) {

@@ -1,5 +1,5 @@
-// Lanes put in another order. Where 32 bytes count as two vectors of 16, side by side, that is what processors do in
-// one step.
+// Lanes put in another order. Many words treat 32 bytes as two vectors of 16, side by side ("in each 16 bytes"): that
+// is what processors do in one step.
 #pragma once
 #include "core/vector/types.h"
 
@@ -50,7 +50,7 @@ QIM_INLINE inline V interleaveHigh(V a, V b) {
   return shuffle<interleaved<V, 1>>(a, b);
 }
 
-// The way back: the even lanes of each 16 bytes of a, then those of b; and the odd ones.
+// The way back: in each 16 bytes, the even lanes of a, then those of b. And the odd ones.
 template <class V, int odd>
 constexpr int everyOther(int k) {
   constexpr int block = blockLanes<V>;
@@ -83,7 +83,7 @@ QIM_INLINE inline V odds(V a, V b) {
   }
 }
 
-// One lane of each 16 bytes, in all of their lanes.
+// In each 16 bytes, one lane repeated in all of them.
 template <class V, int lane>
 constexpr int spreading(int k) {
   return k / blockLanes<V> * blockLanes<V> + lane;
@@ -93,7 +93,7 @@ QIM_INLINE inline V spread(V v) {
   return shuffle<spreading<V, lane>>(v, v);
 }
 
-// Moves the bytes of each 16 up or down by that many places, with zeros after them.
+// In each 16 bytes, moves all bytes up or down by `places`, and puts zeros where they were.
 template <int places, class V>
 QIM_INLINE inline V shiftUp(V v) {
   if constexpr (sizeof v == 32) return (V)_mm256_slli_si256((__m256i)v, places);

@@ -120,23 +120,21 @@ QIM_INLINE inline void storeFirst(void* to, V v, int64_t count) {
 // As many samples as V has lanes, widened to its elements: bytes to integers and floats, floats to doubles.
 template <class V, class Sample>
 QIM_INLINE inline V loadAs(const void* from) {
-  constexpr int bytes = lanes<V> * sizeof(Sample);
   if constexpr (std::is_same_v<Sample, Element<V>>) {
     return load<V>(from);
   } else if constexpr (std::is_same_v<Sample, float>) {
     static_assert(std::is_same_v<Element<V>, double>);
     if constexpr (sizeof(V) == 32) return (V)_mm256_cvtps_pd(load<__m128>(from));
     else return (V)_mm_cvtps_pd((__m128)_mm_loadl_epi64(static_cast<const __m128i*>(from)));
-  } else if constexpr (bytes == 4) {
-    return widen<V, Sample>((U8x16)_mm_cvtsi32_si128(load<int32_t>(from)));
-  } else if constexpr (bytes == 8) {
-    return widen<V, Sample>(loadHalf<U8x16>(from));
   } else {
-    return widen<V, Sample>(load<U8x16>(from));
+    static_assert(std::is_same_v<Sample, uint8_t>);
+    if constexpr (lanes<V> == 4) return widen<V>((U8x16)_mm_cvtsi32_si128(load<int32_t>(from)));
+    else if constexpr (lanes<V> == 8) return widen<V>(loadHalf<U8x16>(from));
+    else return widen<V>(load<U8x16>(from));
   }
 }
 
-// The first count of them, zeros behind.
+// The same for the first count samples, with zeros in the other lanes. Nothing is read behind these samples.
 template <class V, class Sample>
 QIM_INLINE inline V loadFirstAs(const void* from, int64_t count) {
   constexpr int block = 16 / sizeof(Sample), held = block > lanes<V> ? block : lanes<V>;

@@ -44,11 +44,11 @@ template <class V>
 constexpr int lanes = sizeof(V) / sizeof(Element<V>);
 template <class V>
 using Half = Vector<Element<V>, lanes<V> / 2>;
-// Signed integers as wide as the elements: what comparisons give, and what the bits of floats are changed in.
+// Signed integers as wide as the elements. Comparisons give them, and floats are cast to them to change single bits.
 template <class V>
 using Bits = decltype(V{} == V{});
 
-// A value in every lane. Less 0, since -0 + 0 is +0.
+// A value in every lane. Zeros are subtracted, not added: -0 + 0 would be +0.
 template <class V>
 QIM_INLINE inline V broadcast(Element<V> x) {
   return x - V{};

@@ -13,7 +13,7 @@ inline void copyChannels(const void* src, void* dst, int64_t width) {
   constexpr int64_t srcBytes = srcChannels * sizeof(T), dstBytes = dstChannels * sizeof(T);
   // From four channels to three, all four are copied: one move in place of two. The next pixel overwrites the fourth,
   // so that only the last pixel needs care.
-  constexpr int moved = srcChannels == 4 && dstChannels == 3 ? 4 : channels;
+  constexpr int moved = channels == 3 && srcChannels == 4 && dstChannels == 3 ? 4 : channels;
 #pragma GCC unroll 4  // a jump takes as long as a pixel
   for (int64_t x = 0; x < width - 1; x++) memcpy(to + x * dstBytes, from + x * srcBytes, moved * sizeof(T));
   memcpy(to + (width - 1) * dstBytes, from + (width - 1) * srcBytes, channels * sizeof(T));
@@ -31,8 +31,8 @@ template <class T>
 constexpr auto copyRowAC4 = copyChannels<T, 3, 4, 4>;
 
 template <class T, int srcChannels, int dstChannels>
-inline void copyColors(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
-                       int64_t height) {
+inline void copyColours(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
+                        int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
   for (int64_t y = 0; y < height; y++) {
@@ -42,9 +42,9 @@ inline void copyColors(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t 
   }
 }
 template <class T>
-constexpr auto copyRowsC3ToAC4 = copyColors<T, 3, 4>;
+constexpr auto copyRowsC3ToAC4 = copyColours<T, 3, 4>;
 template <class T>
-constexpr auto copyRowsAC4ToC3 = copyColors<T, 4, 3>;
+constexpr auto copyRowsAC4ToC3 = copyColours<T, 4, 3>;
 
 // Copies the pixels whose byte in the mask isn't zero, and touches no others. srcPitch is the distance between the
 // source's pixels in bytes. With 0, every selected pixel gets the same value, and src holds that sixteen times.

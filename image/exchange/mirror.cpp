@@ -6,8 +6,8 @@ namespace qim::QIM_CLASS {
 
 constexpr int64_t pixelBytes = 12;
 
-// Exchanges two runs of pixels, and fetches those that are exchanged next: nextA and nextB bytes from these, where the
-// processor doesn't look by itself.
+// Exchanges two runs of `count` pixels. The runs that are exchanged after them begin nextA bytes from a and nextB bytes
+// from b, and are fetched meanwhile: the processor doesn't expect them there.
 static void exchange(uint8_t* a, uint8_t* b, int64_t count, ptrdiff_t nextA, ptrdiff_t nextB) {
   int64_t bytes = count * pixelBytes;
   for (; bytes >= cacheLine; bytes -= cacheLine, a += cacheLine, b += cacheLine) {

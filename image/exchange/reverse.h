@@ -19,7 +19,8 @@ struct PixelGroup {
       return {{reverse(load<V>(src))}};
     } else {
       // With a digit for each lane, the number of its pixel: turns 0001 1122 2333 into 3332 2211 1000. Each step takes
-      // two lanes from one vector and two from another, which every class does in one instruction.
+      // two lanes from one vector and two from another, which every class does in one instruction. c3b2 is c[3], c[3],
+      // b[2], b[2].
       const V a = load<V>(src), b = load<V>(src + 16), c = load<V>(src + 32);
       const V c3b2 = __builtin_shufflevector(c, b, 3, 3, 6, 6), b3c0 = __builtin_shufflevector(b, c, 3, 3, 4, 4);
       const V a3b0 = __builtin_shufflevector(a, b, 3, 3, 4, 4), b1a0 = __builtin_shufflevector(b, a, 1, 1, 4, 4);

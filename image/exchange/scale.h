@@ -11,7 +11,7 @@ inline auto loadUnsigned(const uint8_t* src) {
   using T = std::make_unsigned_t<Sample>;
   using V = Vector<T, integerBytes / sizeof(T)>;
   constexpr T lift = std::is_signed_v<Sample> ? T(1) << (8 * sizeof(T) - 1) : 0;
-  return load<V>(src) ^ (broadcast<V>(lift));
+  return load<V>(src) ^ broadcast<V>(lift);
 }
 
 // The conversions, each of one vector of samples. A sample of 16 bits is divided by 257 = 65535 / 255, one of 32 bits
@@ -89,7 +89,7 @@ inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t width, const S
   for (int64_t x = 0; x < width; x += pieceLength) {
     const int64_t count = min(pieceLength, width - x);
     scaleRow(src + 4 * x * int64_t(sizeof(typename Scale::Sample)), scaled, 4 * count, scale, false);
-    copyChannels<uint8_t, 3, 4, 4>(scaled, dst + 4 * x, count);
+    copyRowAC4<uint8_t>(scaled, dst + 4 * x, count);
   }
 }
 

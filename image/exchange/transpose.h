@@ -16,7 +16,7 @@ inline void swapGroups(U8& a, U8& b) {
   if constexpr (level >= SSE41) {
     a = shuffle<oddGroupsFromSecond<bytes>>(a, fromB);
     b = shuffle<oddGroupsFromSecond<bytes>>(fromA, b);
-  } else {  // which have no instruction for such a choice
+  } else {  // without an instruction that chooses bytes from two vectors
     const U8 even = shuffle<oddGroupsFromSecond<bytes>>(~U8{}, U8{}), difference = (fromA ^ b) & even;
     a ^= shiftUp<bytes>(difference);
     b ^= difference;
@@ -82,7 +82,8 @@ struct Tile {
   // Copies a part of an image into the tile, and fetches the part that will be read after it, which lies `next` bytes
   // further: the processor can't guess where.
   void read(const uint8_t* src, ptrdiff_t srcStep, int64_t columns, int64_t rows, ptrdiff_t next) {
-    constexpr int cache = width == height ? 3 : 2;  // beside a small square, the next has room in the first cache
+    // 3 stands for the first cache, where a small square has room for the next beside it, and 2 for the second.
+    constexpr int cache = width == height ? 3 : 2;
     uint8_t* to = pixels;
     for (int64_t y = 0; y < rows; y++, src += srcStep, to += step) {
       for (int i = 0; i < columns * pixelBytes; i += cacheLine) __builtin_prefetch(src + next + i, 0, cache);
@@ -168,6 +169,7 @@ inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst,
       const int64_t columns = min(int64_t(side), width - x);
       for (int64_t y = top; y < end; y += stripHeight) {
         const int64_t rows = min(stripHeight, end - y);
+        // The next strip lies below this one, or at the top of the next block, to the right.
         const ptrdiff_t next = y + stripHeight < end ? stripHeight * srcStep : (top - y) * srcStep + side * pixelBytes;
         strip.read(src + y * srcStep + x * pixelBytes, srcStep, columns, rows, next);
         transposeVectors<pixelBytes>(strip.pixels, strip.step, block.pixels + (y - top) * pixelBytes, block.step,

@@ -30,8 +30,8 @@ struct Weights {
   }
 };
 
-// What a sum becomes. The type of the parameter decides how many of the sum's bits count. `bias` is by how much the sum
-// is too large.
+// What a sum becomes: `finish` of the passes below. The type of the parameter decides how many of the sum's bits count.
+// `bias` is by how much the sum is too large.
 template <class D, int bias = 0>
 inline D plain(SumOf<D> sum) {
   return D(sum - bias);
@@ -163,7 +163,9 @@ constexpr auto fixedCol3SecondDiff_8u16s = passColumn<SecondDiff3, plain<int16_t
 constexpr auto fixedCol3SecondDiff_8s16s = passColumn<SecondDiff3, plain<int16_t>, int8_t>;
 constexpr auto fixedCol3SecondDiff_32f = passColumn<SecondDiff3, plain<float>, float>;
 
-// Derivatives end with a pass along these sums: (columns, dst, count).
+// Derivatives of 3 x 3 end with a pass along these sums: (columns, dst, count).
+//
+// Differences beyond 32767, which no sums of 8-bit samples have, count as negative.
 inline uint8_t positive(int32_t difference) { return clamped<uint8_t, int16_t>(int16_t(max(difference, 0))); }
 template <PixelLayout layout>
 constexpr auto fixedRow3Diff_16u8u = passRow<layout, Diff3, positive, uint16_t>;
@@ -192,7 +194,7 @@ constexpr auto fixedRow3Scharr_32f = passRow<C1, Scharr3, plain<float>, float>;
 constexpr auto fixedRow3SecondDiff_16s = passRow<C1, SecondDiff3, plain<int16_t>, int16_t>;
 constexpr auto fixedRow3SecondDiff_32f = passRow<C1, SecondDiff3, plain<float>, float>;
 
-// So do Gauss, after smooth columns, and mean, after box columns.
+// Gauss after smooth columns, and the mean after box columns, end in the same way: (columns, dst, count).
 template <PixelLayout layout>
 constexpr auto filterGauss3x3Row_8u = passRow<layout, Smooth3, divided<uint8_t, 16, uint16_t>, int16_t>;
 template <PixelLayout layout>
@@ -226,7 +228,8 @@ constexpr auto filterSharpen3x3Row_16s =
 template <PixelLayout layout>
 constexpr auto filterSharpen3x3Row_32f = passCentre<layout, 17, Box3, divided<float, 8>, float, float>;
 
-// Mean and high-pass of 5 x 5 are made in the same way. Their columns can also be moved down, from row to row.
+// Mean and high-pass of 5 x 5 are made like those of 3 x 3. Their columns can also be moved down, from row to row:
+// (src, sums, count, srcStep).
 constexpr auto fixedCol5Sum_8u16s = passColumn<Box5, plain<uint16_t>, uint8_t>;
 constexpr auto fixedCol5Sum_16s32s = passColumn<Box5, plain<int32_t>, int16_t>;
 constexpr auto fixedCol5Sum_32f = passColumn<Box5, plain<float>, float>;
@@ -257,7 +260,8 @@ constexpr auto fixedRow5SecondDiff_8u16s = passRow<C1, SecondDiff5, plain<int16_
 constexpr auto fixedRow5SecondDiff_8s16s = passRow<C1, SecondDiff5, plain<int16_t>, int8_t>;
 constexpr auto fixedRow5SecondDiff_32f = passRow<C1, SecondDiff5, plain<float>, float>;
 
-// They end with the sum of five, from top to bottom: (row0, row1, row2, row3, row4, dst, count).
+// Derivatives of 5 x 5 end with the sum of five such rows, from top to bottom: (row0, row1, row2, row3, row4, dst,
+// count).
 constexpr auto fixedRows5Smooth_16s = passRows<C1, Smooth5, plain<int16_t>, int16_t>;
 constexpr auto fixedRows5Smooth_32f = passRows<C1, Smooth5, plain<float>, float>;
 constexpr auto fixedRows5Diff_16s = passRows<C1, DiffRev5, plain<int16_t>, int16_t>;
@@ -286,7 +290,8 @@ constexpr auto filterGauss5x5Pass_16s = passThree<layout, Gauss0, Gauss1, Gauss2
 template <PixelLayout layout>
 constexpr auto filterGauss5x5Pass_32f = passThree<layout, Gauss0, Gauss1, Gauss2, float, float>;
 
-// They end with a sum too, that of outer, inner, centre, inner and outer of five rows.
+// Laplace and Gauss of 5 x 5 end with a sum of five rows, too: the first row's outer, the second's inner, the third's
+// centre, the fourth's inner and the fifth's outer.
 constexpr auto fixedRows5Add_16s = passRows<C1, Box5, plain<int16_t>, int16_t>;
 template <PixelLayout layout>
 constexpr auto fixedRows5Add_16s8u = passRows<layout, Box5, clamped<uint8_t, int16_t>, int16_t>;

@@ -58,7 +58,7 @@ static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t src
   int64_t x = width;
   startBefore(x);
   while (x >= n) put(x -= n);
-  if (x > 0) {
+  if (x > 0) {  // the first vector of the row overlaps the one that was made last
     startBefore(n);
     put(0);
   }

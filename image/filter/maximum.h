@@ -7,7 +7,7 @@
 namespace qim::QIM_CLASS {
 
 // Each byte of a row becomes the greatest of the window that begins there. Windows double their width, 1, 2, 4 …
-// pixels, as long as they are no wider than the mask and fit into a vector. Returns the width that is reached.
+// pixels, as long as they are no wider than the mask or two vectors. Returns the width that is reached.
 //
 // The row is done from right to left, so that the vector on the right, into which windows reach, is already there.
 template <int pixelBytes, int doublings = 0>
@@ -49,7 +49,7 @@ inline void forEachWindow(const uint8_t* src, uint8_t* line, int64_t rowBytes, i
 // Any mask, also in place. Rows are taken in blocks as high as the mask, so that every mask covers the last rows of one
 // block and the first rows of the next. For each row of a block, the greatest from there to the block's end is kept. It
 // is joined by the greatest of the next block's rows so far. That takes three comparisons a byte, however high the mask
-// is.
+// is. (It is the algorithm of van Herk, and of Gil and Werman.)
 template <int channels, bool keepAlpha = false>
 inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                             ImageSize mask) {
@@ -59,9 +59,8 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
   // An odd number of lines spreads columns over the cache.
   const int64_t pitch = (divideUp(bytes, cacheLine) | 1) * cacheLine;
   const int64_t block = min(mask.height, size.height);
-  int64_t rowsBytes;  // with several channels, sizes can be too large even for 64 bits
-  if (__builtin_mul_overflow(block + 1, pitch, &rowsBytes)) return qimStsMemAllocErr;
-  const WorkMemory work(lineBytes + rowsBytes);
+  if (block >= INT64_MAX / 2 / pitch) return qimStsMemAllocErr;  // with several channels, 64 bits can be too few
+  const WorkMemory work(lineBytes + (block + 1) * pitch);
   if (!work.start) return qimStsMemAllocErr;
   uint8_t* const line = static_cast<uint8_t*>(work.start);
   uint8_t* const joining = line + lineBytes;  // the greatest of the next block's rows so far
@@ -103,7 +102,7 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
       uint8_t *const above = kept + r * pitch, *const to = dst + (y + r) * dstStep;
       fetch(to, dstStep);
       takeRow([=](int64_t x, U8 v) {
-        store(above - pitch + x, v);  // row r - 1 isn't needed any more
+        store(above - pitch + x, v);  // row r - 1 of the next block, in place of this block's, which is done
         const U8 below = max(v, load<U8>(joining + x));
         store(joining + x, below);
         put(to + x, max(below, load<U8>(above + x)));

@@ -34,7 +34,7 @@ static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, i
   int64_t context = 176 + 4 * lists + 64, init = 64;
   int32_t least = 1;
   switch (interpolation) {
-    case 0:
+    case 0: return qimStsNotSupportedModeErr;
     case resizeInterpNearest: break;
     case resizeInterpLinear:
       least = 2;
@@ -61,7 +61,7 @@ static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, i
     }
     default: return qimStsInterpolationErr;
   }
-  if (mode || !interpolation) return qimStsNotSupportedModeErr;
+  if (mode) return qimStsNotSupportedModeErr;
   if (src.width < least || src.height < least) return qimStsSizeErr;
   if (interpolation == resizeInterpDownscaleOnly && (src.width < dst.width || src.height < dst.height))
     return qimStsSizeErr;
@@ -83,7 +83,7 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
   const int64_t width = min(tile.width, x.dstLen), height = min(tile.height, y.dstLen);
   int64_t bytes = 4 * (padded(width) + padded(height)) + 64;
   const auto addRows = [&](int64_t rows) { bytes += 4 * channels * padded(rows * (width + 32) - 32); };
-  switch (context->interpolation) {
+  switch (context->interpolation) {  // no function here makes contexts of 0, 8 and 16, but a host may
     case 0: return qimStsNotSupportedModeErr;
     case resizeInterpLinear: addRows(2); break;
     case resizeInterpCubic: addRows(4); break;

@@ -9,6 +9,8 @@
 
 namespace qim::QIM_CLASS {
 
+// Hosts may read the two records, so their layout is fixed. The library itself uses neither the two counts nor
+// sideTaps.
 struct ResizeAxisTable {
   int32_t srcLen, dstLen;
   int32_t srcReduced, dstReduced;  // the same lengths over their greatest common divisor
@@ -106,8 +108,8 @@ struct ResizeTile {
     status = call.size.width > x.dstLen || call.size.height > y.dstLen ? qimStsSizeWrn : qimStsNoErr;
   }
 
-  // Whether it pays to ask for memory ahead of its use, since the caches don't hold what is read or written. A source's
-  // row counts from its first pixel that is read to the last.
+  // Whether the caches are too small for what is read or written, so that it pays to ask for memory ahead of its use.
+  // What is read of a source's row reaches from the first tap to the last. Sizes are doubles, which can't overflow.
   bool isLarge(int64_t taps, int64_t pixelBytes) const {
     const double rowsRead = double(min(int64_t(rowIndex[height - 1]) - rowIndex[0] + taps, taps * height));
     const double columnsRead = double(int64_t(columnIndex[width - 1]) - columnIndex[0] + taps);

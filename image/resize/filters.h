@@ -1,5 +1,6 @@
 // What linear and cubic interpolation compute: `across` makes a vector of columns out of one row of the source, `down`
-// mixes rows that were interpolated across. All arithmetic is in floats, and every column goes the same way.
+// mixes rows that were interpolated across. Both give floats, and take the same steps for every column: a pixel doesn't
+// depend on the tile that it is made in.
 //
 // `across` works on groups of columns. Where the taps of 8 or 4 columns lie close together, a few loads bring all of
 // them into registers (a window), from where a shuffle picks them. Where they don't, as in strong reductions, a group
@@ -32,6 +33,8 @@ struct LinearDown {
   QIM_INLINE V down(const V (&row)[2]) const { return between(row[0], row[1], fraction); }
 };
 
+// For 8 and 16 bits. The taps are brought together as integers, so there are as many floats as 32-bit integers in a
+// vector: four in k6, where floats alone would allow eight.
 template <class SampleType>
 struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
   using Sample = SampleType;
@@ -47,7 +50,7 @@ struct LinearFilter : LinearDown<Vector<float, integerBytes / 4>> {
     return uint32_t(bits == 8 ? 0x80018000 + 0x00010001 * tap : 0x03020100 + 0x02020202 * tap);
   }
 
-  // Columns x, x + 1 … of a row that is given by the address of its column 0.
+  // Columns x, x + 1 … of the destination, out of the source's row whose first pixel lies at column0.
   template <int group>
   static QIM_INLINE V across(const FilteredColumns& columns, int64_t x, const uint8_t* column0,
                              [[maybe_unused]] const uint32_t* picks) {
@@ -88,6 +91,7 @@ struct LinearFilter<float> : LinearDown<F32> {
     const auto tap = [&](int k) QIM_INLINE { return column0 + columns.index[x + k] * int64_t(sizeof(Sample)); };
     V first, second;  // the columns' taps
     if constexpr (group == 1) {
+      // Both taps of a column are loaded as one double.
       const auto two = [&](int k) QIM_INLINE { return F64x2{load<double>(tap(k)), load<double>(tap(k + 1))}; };
       const auto pairs = [&](int k) QIM_INLINE {
         if constexpr (lanes<V> == 4) return (V)two(k);

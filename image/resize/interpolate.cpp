@@ -44,12 +44,13 @@ class Interpolation {
     if (tile.width < unit) repeatLastColumn();
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(picks + (i + 1) * padded(width));
     if (!findPicks(8) && !findPicks(4)) findPicks(1);
-    divide({readableColumns.clamp(firstTap(0)), readableColumns.clamp(lastTap(width - 1))});
+    pixels = {readableColumns.clamp(firstTap(0)), readableColumns.clamp(lastTap(width - 1))};
+    divide();
   }
 
   void run() {
     uint8_t* dst = static_cast<uint8_t*>(call.dst);
-    int64_t lastKept = INT64_MIN;  // the lowest row of the source that has been interpolated across
+    int64_t lastKept = INT64_MIN;  // the last row of the source that has been interpolated across
     for (int64_t y = 0; y < tile.height;) {
       int64_t rows[taps];  // of the source, around y's position
       int fresh = 0;       // how many of them, the last ones, haven't been interpolated across yet
@@ -79,7 +80,9 @@ class Interpolation {
   };
   struct SourceRow {
     const uint8_t* column0[3];  // for each Place, the address at which column 0 lies or would lie
-    uint8_t endCopies[2][256];  // 170 bytes at most are used: a unit and its windows
+    // 170 bytes at most are used: a unit and its windows. Units whose taps lie further apart need no copies, since none
+    // of their taps lies beyond the source.
+    uint8_t endCopies[2][256];
   };
 
   // Columns of the source.
@@ -122,9 +125,8 @@ class Interpolation {
     return {firstTap(x), group == 1 ? lastTap(end - 1) : firstTap(end - group) + Filter::windowPixels(group) - 1};
   }
 
-  // Finds the units that must read copies of the rows' ends, since they would read more than the pixels there are.
-  void divide(PixelRange there) {
-    pixels = there;
+  // Finds the units that must read copies of the rows' ends, since they would read more than `pixels`.
+  void divide() {
     const int64_t units = (width + unit - 1) / unit, last = units - 1;
     int64_t left = 0, right = last;
     while (left < last && reads(left).first < pixels.first) left++;
@@ -176,7 +178,7 @@ class Interpolation {
     SourceRow source[fresh + 1];  // one more than needed, since an array can't be empty
     for (int i = 0; i < fresh; i++) findRow(rows[taps - fresh + i], source[i]);
     float* kept[taps];
-    for (int i = 0; i < taps; i++) kept[i] = this->kept[rows[i] & (taps - 1)];
+    for (int i = 0; i < taps; i++) kept[i] = this->kept[rows[i] & (taps - 1)];  // taps is a power of two
     const Filter filter[] = {Filter(tile.rowCoef + coefs * y), Filter(tile.rowCoef + coefs * (y + count - 1))};
     uint8_t narrow[count][sizeof(V)];
     uint8_t* const to = tile.width < unit ? narrow[0] : dst;

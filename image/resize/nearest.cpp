@@ -5,8 +5,8 @@ namespace qim::QIM_CLASS {
 
 // Makes rows of a tile out of rows of the source.
 //
-// Where several columns in a row (a group) come from pixels that lie close together, one load brings these pixels into
-// a register (a window), from where a shuffle picks them. Elsewhere pixels are moved one by one.
+// Where several neighbouring columns (a group) come from pixels that lie close together, one load brings these pixels
+// into a register (a window), from where a shuffle picks them. Elsewhere pixels are moved one by one.
 template <int pixelBytes>
 class NearestColumns {
  public:
@@ -23,7 +23,7 @@ class NearestColumns {
     // Enlarging, a group is as many pixels as fill the window; reducing, as many as lie in it.
     constexpr int64_t windowPixels = windowBytes / pixelBytes;
     const int64_t fit = min(windowPixels, 1 + (windowPixels - 1) * axis.dstLen / axis.srcLen);
-    constexpr int64_t leastGroup = pixelBytes == 4 ? 3 : 2;  // single loads are faster than smaller ones
+    constexpr int64_t leastGroup = pixelBytes == 4 ? 3 : 2;  // smaller groups are slower than single pixels
     if (fit >= leastGroup && findPicks(fit)) group = fit;
   }
 

@@ -155,7 +155,7 @@ QIM_INLINE inline F sumOfRows(const F (&down)[4], Row row) {
 template <class T, class F>
 QIM_INLINE inline F loadFour(const uint8_t* low, const uint8_t* high) {
   if constexpr (sizeof(T) == 4) return loadBlocks<F>(low, high);
-  else if constexpr (sizeof(F) == 32) return widen<F, T>((U8x16)U32x4{load<uint32_t>(low), load<uint32_t>(high), 0, 0});
+  else if constexpr (sizeof(F) == 32) return widen<F>((U8x16)U32x4{load<uint32_t>(low), load<uint32_t>(high), 0, 0});
   else return loadAs<F, T>(low);
 }
 
@@ -202,9 +202,9 @@ QIM_INLINE inline V loadTwoRows(const uint8_t* from, const int64_t* offset, int6
   const uint32_t first = load<uint32_t>(low), second = load<uint32_t>(low + step);
   if constexpr (sizeof(V) == 32) {
     const uint8_t* const high = from + offset[4];
-    return widen<V, uint8_t>((U8x16)U32x4{first, second, load<uint32_t>(high), load<uint32_t>(high + step)});
+    return widen<V>((U8x16)U32x4{first, second, load<uint32_t>(high), load<uint32_t>(high + step)});
   } else {
-    return widen<V, uint8_t>((U8x16)U32x4{first, second, 0, 0});
+    return widen<V>((U8x16)U32x4{first, second, 0, 0});
   }
 }
 

@@ -27,7 +27,8 @@ struct Imagined : Cpu {
   uint32_t xcr0() const override { return savedStates; }
 };
 
-enum : uint32_t {  // leaf 1, ECX
+enum : uint32_t {
+  // Leaf 1, ECX.
   sse3 = 1,
   ssse3 = 1 << 9,
   fma = 1 << 12,
@@ -39,9 +40,10 @@ enum : uint32_t {  // leaf 1, ECX
   core2 = sse3 | ssse3,
   sse4 = core2 | sse41 | sse42,
   avxReady = sse4 | osxsave | avx,
+  // Leaf 7, EBX.
   bmi1 = 1 << 3,
   avx2 = 1 << 5,
-  bmi2 = 1 << 8,  // leaf 7, EBX
+  bmi2 = 1 << 8,
 };
 
 TEST(Cpu, LoadingChoosesTheClass) { EXPECT_EQ(processorClass, chooseClass(featureMask(Cpu())).processorClass); }

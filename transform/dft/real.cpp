@@ -43,6 +43,7 @@ QIM_INLINE static inline void copyFew(const float* src, float* dst, int64_t coun
 // the conjugates that make up the other half: that halves the real parts of the result, and leaves imaginary ones.
 template <bool inverse>
 void RealTransform::asComplex(const float* src, float* dst, float* work) const {
+  const int64_t width = this->width, height = this->height;  // Members would be loaded again after every store.
   float* const more = work + complexFloats();
   if constexpr (inverse) {
     memset(work, 0, size_t(size()) * 8);

@@ -38,12 +38,12 @@ static void copiesJustTheChannels() {
       copyRows(src, srcStep, dst, dstStep, size.width, size.height);
     };
   };
-  const auto colors = [](const auto& from, auto& to) { std::copy_n(from.begin(), 3, to.begin()); };
+  const auto colours = [](const auto& from, auto& to) { std::copy_n(from.begin(), 3, to.begin()); };
   copies<T, 1, 4>(rows(insertChannel<T>, 0, 3), [](const auto& from, auto& to) { to[3] = from[0]; });
   copies<T, 4, 1>(rows(extractChannel<T>, 3, 0), [](const auto& from, auto& to) { to[0] = from[3]; });
-  copies<T, 4, 4>(rows(copyRowAC4<T>, 0, 0), colors);
-  copies<T, 3, 4>(region(copyRowsC3ToAC4<T>), colors);
-  copies<T, 4, 3>(region(copyRowsAC4ToC3<T>), colors);
+  copies<T, 4, 4>(rows(copyRowAC4<T>, 0, 0), colours);
+  copies<T, 3, 4>(region(copyRowsC3ToAC4<T>), colours);
+  copies<T, 4, 3>(region(copyRowsAC4ToC3<T>), colours);
 }
 
 TEST(Channels, CopiesJustTheChannels) {

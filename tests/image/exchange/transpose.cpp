@@ -89,7 +89,7 @@ TEST(Transpose, TurnsPixelsOfAllSizes) {
   turns<std::array<float, 3>>();
 }
 
-TEST(Transpose, ChecksPlaceThenPointersThenSize) {
+TEST(Transpose, ChecksPointersThenSize) {
   uint8_t a[12] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}, b[12] = {};
   const struct {
     uint8_t *src, *dst;

@@ -139,6 +139,17 @@ TEST(ResizeContext, WorkMemory) {
   none = {};
   Buffer huge = nearest;
   reinterpret_cast<QimiResizeContext*>(huge.bytes)->axisX.dstLen = 1 << 29;
+  // Contexts that no function of the library makes.
+  const auto hostMade = [](int32_t interpolation, int32_t halfWidth) {
+    Buffer buffer;
+    EXPECT_EQ(qimiResizeNearestInit_8u({90, 6}, {60, 4}, buffer.bytes), 0);
+    QimiResizeContext* const context = reinterpret_cast<QimiResizeContext*>(buffer.bytes);
+    context->interpolation = interpolation;
+    context->halfWidth = halfWidth;
+    return buffer;
+  };
+  const Buffer sixTap = hostMade(resizeInterpSixTap, 3), eightTap = hostMade(resizeInterpSixTap, 4);
+  const Buffer downscale = hostMade(resizeInterpDownscaleOnly, 0), unknown = hostMade(0, 0);
   const struct {
     const Buffer& context;
     ImageSize tile;
@@ -158,6 +169,10 @@ TEST(ResizeContext, WorkMemory) {
       {nearest, {1, -1}, 1, qimStsSizeErr, 0},
       {nearest, {-1, 1}, 1, qimStsSizeErr, 0},
       {huge, {1 << 29, 1}, 1, qimStsSizeErr, 0},
+      {sixTap, {33, 4}, 1, qimStsNoErr, 4 * 384 + 4 * 96 + 64},
+      {eightTap, {33, 4}, 1, qimStsNotSupportedModeErr, 0},
+      {downscale, {33, 4}, 3, qimStsNoErr, (4 * (2 + 3 * 64) + 8) * 2 + 64},
+      {unknown, {33, 4}, 1, qimStsNotSupportedModeErr, 0},
   };
   for (const auto getSize : {qimiResizeGetBufferSize_8u, qimiResizeGetBufferSize_16u, qimiResizeGetBufferSize_32f}) {
     for (const auto& c : cases) {

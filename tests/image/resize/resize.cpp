@@ -256,14 +256,14 @@ TEST(Resize, TilesJoinWithoutSeams) {
 }
 
 TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
-  constexpr size_t side = 50000;
+  constexpr size_t side = 60000;
   constexpr ImageSize from = {side, side}, to = {2, 2};
   void* const block =
       mmap(nullptr, side * side, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
   ASSERT_NE(block, MAP_FAILED);
   uint8_t* const src = static_cast<uint8_t*>(block);
-  for (size_t row : {37499, 37500})  // the only pages that aren't empty
-    for (size_t column : {37499, 37500}) src[row * side + column] = 7;
+  for (size_t row : {44999, 45000})  // the only pages that aren't empty
+    for (size_t column : {44999, 45000}) src[row * side + column] = 7;
   uint8_t dst[2][4];
   Resizing one(nearest, from, to), other(linear, from, to);
   EXPECT_EQ(qimiResizeNearest_8u_C1R(src, side, dst[0], 2, {0, 0}, to, one.context.data(), one.work.data()), 0);
@@ -280,7 +280,7 @@ TEST(Resize, ChecksInOrder) {
   constexpr Method methods[] = {nearest, linear, cubic};
   Resizing resizing[] = {{nearest, from, to}, {linear, from, to}, {cubic, from, to}};
   std::vector<float> source(200 * 32), dst(800);
-  const float* const src = &source[200 * 8];  // for the source's first pixel, and for its last
+  const float* const src = &source[200 * 8];  // the source's first pixel in some cases, its last in others
   const struct {
     ImagePoint offset;
     ImageSize size;
@@ -320,7 +320,7 @@ TEST(Resize, ChecksInOrder) {
       EXPECT_EQ(
           call(src, c.srcStep, dst.data(), c.dstStep, c.offset, c.size, c.border, resizing[own].context.data(), work),
           status);
-      const bool made = status == qimStsNoErr || status == qimStsSizeWrn;  // of zeros
+      const bool made = status == qimStsNoErr || status == qimStsSizeWrn;  // then its pixels are 0, like the source's
       EXPECT_EQ(std::count(dst.begin(), dst.end(), 0.f), !made ? 0 : c.size.width > 100 ? 100 : 1);
     }
     for (int other : {(own + 1) % 3, (own + 2) % 3})
