@@ -100,12 +100,12 @@ inline void Convolver::layOut(BlockLayout& layout) {
   rows.layOut(layout);
   if (height == width) columns = rows;
   else columns.layOut(layout);
-  planeStep =
-      width * 8 + stripBytes;  // A strip more than needed: else the rows of a strip push each other out of the cache.
+  // A strip more than needed: else the rows of a strip push each other out of the cache.
+  planeStep = width * 8 + stripBytes;
   plane = layout.take<uint8_t>(height * planeStep);
   spectrum = layout.take<Complex32f>(height * width);
   strip = layout.take<Complex32f>(height * stripColumns);
-  line = layout.take<float>(2 * width + 2 * lanes<F32>);
+  line = layout.take<float>(2 * width + 2 * lanes<F32>);  // putParts reads whole vectors.
   work = layout.take<float>(max(rows.workFloats(), columns.columnsWorkFloats()));
 }
 
@@ -133,9 +133,8 @@ inline void Convolver::transformKernel() {
   for (int64_t i = 0; i < width / stripColumns; i++)
     columns.columns<false>(inPlane(i), alone(spectrum + i * height * stripColumns), stripColumns, work);
   const int64_t count = width * height;
-  const float factor = 1 / float(count);
-  Complex32f* const x = spectrum;
-  for (int64_t i = 0; i < count; i++) x[i] = {x[i].re * factor, x[i].im * factor};
+  float* const parts = partsOf(spectrum);
+  forEach(parts, parts, 2 * count, [factor = 1 / float(count)](F32 x) QIM_INLINE { return x * factor; });
 }
 
 // Transforms each strip of columns, multiplies it by the kernel's and transforms it back, while it stays in the cache.

@@ -73,9 +73,10 @@ class ImageTransform {
     normalisation.scale<inverse>(to, floats * size());
     if (makesGaps) copyRows(work, step, dst, dstStep);
   }
+  // In images of a few columns, copyRun would take longer than the transform.
   void copyRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep) const {
     constexpr int n = lanes<F32>;
-    const int64_t count = floats * imageSize.width;
+    const int64_t count = floats * int64_t(imageSize.width);
     for (int64_t y = 0; y < imageSize.height; y++, src = rowAt(src, 1, srcStep), dst = rowAt(dst, 1, dstStep))
       if (count == floats) store(dst, load<std::conditional_t<isReal, float, double>>(src));
       else if (count < n) copyShort(reinterpret_cast<const uint8_t*>(src), reinterpret_cast<uint8_t*>(dst), 4 * count);
@@ -87,18 +88,16 @@ class ImageTransform {
   void transformRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
                      float* work) const {
     const int64_t width = imageSize.width, height = imageSize.height, together = isReal ? 2 : 1;
-    for (int64_t y = 0; y < height; y += together) {
+    for (int64_t y = 0; y < height;) {
+      const int64_t end = min(y + together, height);
+      for (int64_t next = end; next < min(end + together, height); next++)
+        prefetchRow(rowAt(src, next, srcStep), width * floats * 4);
       const float* const from = rowAt(src, y, srcStep);
       float* const to = rowAt(dst, y, dstStep);
-      for (int64_t next = y + together; next < min(y + 2 * together, height); next++)
-        prefetchRow(rowAt(src, next, srcStep), width * floats * 4);
-      const bool pair = together == 2 && y + 1 < height;
-      if constexpr (isReal)
-        if (pair)
-          rows.template linePair<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
-      if (!pair) rows.template line<inverse>(from, to, work);
-      normalisation.scale<inverse>(to, floats * width);
-      if (pair) normalisation.scale<inverse>(rowAt(dst, y + 1, dstStep), width);
+      if (end == y + 1) rows.template line<inverse>(from, to, work);
+      else if constexpr (isReal)
+        rows.template linePair<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
+      for (; y < end; y++) normalisation.scale<inverse>(rowAt(dst, y, dstStep), floats * width);
     }
   }
 

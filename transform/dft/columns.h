@@ -27,8 +27,9 @@ QIM_INLINE inline void nextColumns(Radix radix, Strips src, Strips dst, int64_t 
   const int64_t s = pass.rowLength, step = s * src.rowStep, stepTo = s * dst.rowStep;
   for (int64_t b = 0; b < n; b += radix * s)
     for (int64_t q = 0; q < pass.count; q++) {
-      const int64_t vector = q / complexLanes, within = q - min(vector * complexLanes, pass.count - complexLanes);
-      const float* w = pass.angles + vector * (2 * radix - 2) * lanes<F32> + 2 * within;
+      // The angles of row q, in the vector that has them. The last vector may overlap the one before.
+      const int64_t vector = q / complexLanes, lane = q - min(vector * complexLanes, pass.count - complexLanes);
+      const float* w = pass.angles + vector * (2 * radix - 2) * lanes<F32> + 2 * lane;
       uint8_t *from = src.at(b + q, 0), *to = dst.at(b + q, 0);
       for (int64_t i = 0; i < count; i++, from += src.stripStep, to += dst.stripStep)
         for (int x = 0; x < stripBytes; x += sizeof(F32)) {

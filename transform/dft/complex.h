@@ -48,8 +48,8 @@ class ComplexTransform {
     plan.line<inverse>(work, dst, more);  // and this makes columns of them again.
   }
 
-  // Transforms `count` columns of an image, in strips of eight. Only if the last strip isn't full, all strips must lie
-  // side by side. dst may be src.
+  // Transforms `count` columns of an image, in strips of eight. If the last strip isn't full, all strips must lie side
+  // by side. dst may be src.
   template <bool inverse>
   void columns(Strips src, Strips dst, int64_t count, float* work) const;
 

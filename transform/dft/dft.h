@@ -6,8 +6,8 @@
 
 namespace qim::QIM_CLASS {
 
-// Whether the library transforms lines of this length. From 2^26 numbers on it does so only if their prime factors are
-// small, or for an even number of real ones.
+// Whether the library transforms lines of this length: all below 2^26 numbers, and every even number of real ones.
+// Others must have prime factors below 50, but for one below 150 in multiples of 4.
 template <class C>
 inline bool isTaken(int32_t length) {
   if (length < 1 << 26 || (C::floats == 1 && length % 2 == 0)) return true;

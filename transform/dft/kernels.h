@@ -26,7 +26,8 @@ struct FirstPass {
 struct Pass {
   int radix;
   int64_t rowLength, count;  // the pass takes the first `count` of each row's `rowLength` numbers
-  const float *angles, *roots;
+  const float* angles;       // as storeMultiples writes them, for one vector of a row after the other
+  const float* roots;        // as in FirstPass
 };
 
 // Eight columns of complex numbers are a strip, as wide as a line of the cache. This is a row of strips, in an image or
@@ -43,6 +44,7 @@ struct Kernels {
   // The first pass along a line: of a single column, of 2 or 3 columns, and of at least a vector of them.
   void (*first[3])(const float* src, float* dst, const FirstPass& pass);
   void (*next)(const float* src, float* dst, int64_t n, const Pass& pass);
+  // The same down the columns of `count` strips; a later pass takes n rows of them.
   void (*firstColumns)(Strips src, Strips dst, int64_t count, const FirstPass& pass);
   void (*nextColumns)(Strips src, Strips dst, int64_t count, int64_t n, const Pass& pass);
 };

@@ -27,7 +27,8 @@ QIM_INLINE inline void storeSome(float* to, V v) {
 }
 
 // The first pass (see FirstPass), with as many columns at a time as V holds complex numbers. All of them are transposed
-// in registers, so that each row is stored in whole vectors.
+// in registers, so that each row is stored in whole vectors. `apart` is pass.apart, in lines of a fixed length a
+// constant.
 template <int radix, bool inverse, class V>
 QIM_INLINE inline void firstPass(const float* src, float* dst, int64_t apart, const FirstPass& pass) {
   using Numbers = Vector<double, lanes<V> / 2>;

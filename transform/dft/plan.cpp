@@ -58,8 +58,10 @@ bool Plan::choose(int64_t n, int64_t count) {
     float least = __builtin_inff();
     chooseNext(n, 0, tried, 0, least);
   }
-  int64_t joined = first.radix;
-  for (int k = 1; k < passes; joined *= pass[k++].radix) pass[k].rowLength = pass[k].count = joined;
+  for (int64_t k = 1, joined = first.radix; k < passes; k++) {
+    pass[k].rowLength = pass[k].count = joined;
+    joined *= pass[k].radix;
+  }
   return passes > 0;
 }
 
@@ -75,7 +77,8 @@ int32_t Plan::columnOf(int64_t row) const {
 static const float* layOutRoots(int radix, BlockLayout& layout) {
   const int pairs = radix > mostFixedRadix ? radix / 2 : 0;
   float* const roots = layout.take<float>(2 * pairs * pairs);
-  for (int i = 0; i < pairs * pairs && roots; i++) {
+  if (layout.counts()) return nullptr;
+  for (int i = 0; i < pairs * pairs; i++) {
     const double angle = 2 * M_PI * ((i / pairs + 1) * (i % pairs + 1) % radix) / radix;
     roots[2 * i] = float(cos(angle));
     roots[2 * i + 1] = float(sin(angle));
@@ -89,7 +92,8 @@ void Plan::layOutFirst(BlockLayout& layout) {
   int32_t* const place = layout.take<int32_t>(columns);
   int32_t* order = layout.take<int32_t>((columns + piece - 1) / piece);
   first = {first.radix, columns, order, order, place, layOutRoots(first.radix, layout)};
-  for (int64_t row = 0; row < rows && place; row++)
+  if (layout.counts()) return;
+  for (int64_t row = 0; row < rows; row++)
     for (int64_t i = 0, column = columnOf(row) * lines; i < lines; i++, column++) {
       place[column] = int32_t(i * length + row * first.radix);
       // Vectors are taken in the order of the rows they become, but those of one line of the cache together. In the
@@ -170,7 +174,9 @@ void Plan::inPasses(const float* src, float* dst, float* work) const {
   const auto other = [=](float* place) { return place == dst ? work : dst; };
   to[passes - 1] = dst;
   for (int k = passes - 1; k > 0; k--) to[k - 1] = inPlace(k) ? to[k] : other(to[k]);
-  if (src == dst && to[0] == dst) {  // The first pass can't. So another one goes to and fro, too, or src is copied.
+  if (src == dst && to[0] == dst) {
+    // The first pass can't work in place. So the last of those that can goes to and fro, too. Without any, src is
+    // copied.
     int k = passes - 1;
     while (k > 0 && !inPlace(k)) k--;
     if (k == 0) {

@@ -26,8 +26,8 @@ inline void storeMultiples(float* to, int floats, int radix, double angle) {
 
 class Plan {
  public:
-  // Chooses the passes that take the least time; first.radix, pass[1].radix … hold them. Several lines are the columns
-  // of an image without gaps between its rows, and come out as rows.
+  // Chooses the passes that take the least time, for lines of n numbers; first.radix, pass[1].radix … hold them.
+  // Several lines lie side by side, as the columns of an image without gaps between its rows, and come out as rows.
   //
   // False where a prime factor of n is above 97, or where no factor from complexLanes to 37 can begin (82 = 2 * 41):
   // then no other member may be called.
@@ -53,12 +53,14 @@ class Plan {
   }
   // A row more than needed: without it, equal rows of all strips would push each other out of the cache.
   int64_t stripWorkBytes() const { return (length + 1) * stripBytes; }
+  // Transforms the columns of `count` strips, at most strips(). dst may be src.
   template <bool inverse>
   void columns(Strips src, Strips dst, int64_t count, float* work) const;
 
  private:
   static constexpr int mostPasses = 12;  // 5^12 takes as many
 
+  // Whether a function of its own transforms this length (see FixedLine).
   bool isFixed() const {
     return lines == 1 && length >= leastFixed && length <= mostFixed && (length & (length - 1)) == 0;
   }
@@ -85,8 +87,8 @@ class Plan {
   }
   template <class Run>  // not inlined into itself, which would make many times the code
   __attribute__((noinline)) void followInParts(int last, int64_t at, int64_t count, int64_t mostCached, Run run) const {
-    const int64_t rows = pass[last].rowLength;
-    for (int64_t i = 0; i < count; i += rows) follow(last - 1, at + i, rows, mostCached, run);
+    const int64_t row = pass[last].rowLength;
+    for (int64_t i = 0; i < count; i += row) follow(last - 1, at + i, row, mostCached, run);
     run(last, at, count);
   }
 

@@ -20,7 +20,7 @@ QIM_INLINE static inline void storeBackwards(float* last, V v) {
 
 void RealTransform::layOut(BlockLayout& layout) {
   complex.layOut(layout);
-  if (!hasEvenWidth()) return;
+  if (!halvesWidth()) return;
   const int64_t count = width / 4, together = count < complexLanes ? 2 : complexLanes,
                 pieces = (count + together - 1) / together;
   float* to = layout.take<float>(pieces * 4 * together);
@@ -51,26 +51,29 @@ void RealTransform::asComplex(const float* src, float* dst, float* work) const {
     interleave(src, nullptr, work, size());
     complex.line<false>(work, work, more);
   }
+  // Numbers 1 to (width - 1) / 2 of a row lie in the packed row as they are.
   for (int64_t y = 0; y < height; y++) {
     float* const numbers = work + 2 * (y * width + 1);
     if constexpr (inverse) copyFew(src + y * width + 1, numbers, (width - 1) / 2);
     else copyFew(numbers, dst + y * width + 1, (width - 1) / 2);
   }
-  const auto exchange = [=](float& part, int64_t packed, bool isReal) QIM_INLINE {
+  // Those of the first column, and of the last column of an even width, stand upright: both parts of a number lie one
+  // below the other. Real numbers are their own conjugates, so the inverse takes half of them.
+  const auto copyPart = [=](float& part, int64_t packed, bool isReal) QIM_INLINE {
     if constexpr (inverse) part = (isReal ? 0.5f : 1) * load<float>(src + packed);
     else store(dst + packed, part);
   };
-  const auto exchangeUpright = [=](float* number, int64_t packed) QIM_INLINE {
-    exchange(number[0], packed, true);
+  const auto copyUpright = [=](float* number, int64_t packed) QIM_INLINE {
+    copyPart(number[0], packed, true);
     for (int64_t y = 1; y < height; y += 2) {
       const bool isReal = y + 1 == height;
       number += 2 * width;
-      exchange(number[0], packed + y * width, isReal);
-      if (!isReal) exchange(number[1], packed + (y + 1) * width, false);
+      copyPart(number[0], packed + y * width, isReal);
+      if (!isReal) copyPart(number[1], packed + (y + 1) * width, false);
     }
   };
-  exchangeUpright(work, 0);
-  if (width % 2 == 0) exchangeUpright(work + width, width - 1);
+  copyUpright(work, 0);
+  if (width % 2 == 0) copyUpright(work + width, width - 1);
   if constexpr (inverse) {
     complex.line<true>(work, work, more);
     separate(work, dst, nullptr, size());
@@ -78,10 +81,10 @@ void RealTransform::asComplex(const float* src, float* dst, float* work) const {
   }
 }
 
-// Transforms real numbers as half as many complex ones (see exchangePair). In an image, number k of row y belongs
-// together with number n - k of row height - y.
+// Transforms real numbers as n = width / 2 complex ones a row (see exchangePair). In an image, number k of row y
+// belongs together with number n - k of row height - y.
 template <bool inverse>
-void RealTransform::evenWidth(const float* src, float* dst, float* work) const {
+void RealTransform::withHalfWidth(const float* src, float* dst, float* work) const {
   const int64_t n = width / 2, last = width - 1;
   float* const more = work + complexFloats();
   const float* from = work;
@@ -138,7 +141,7 @@ void RealTransform::evenWidth(const float* src, float* dst, float* work) const {
 // Transforms one line as the real parts and the other as the imaginary parts of complex numbers.
 template <bool inverse>
 void RealTransform::linePair(const float* a, const float* b, float* toA, float* toB, float* work) const {
-  if (passesAsComplex() || hasEvenWidth()) {
+  if (passesAsComplex() || halvesWidth()) {  // which gain nothing together
     line<inverse>(a, toA, work);
     return line<inverse>(b, toB, work);
   }
@@ -169,8 +172,8 @@ void RealTransform::linePair(const float* a, const float* b, float* toA, float* 
 
 template void RealTransform::asComplex<false>(const float*, float*, float*) const;
 template void RealTransform::asComplex<true>(const float*, float*, float*) const;
-template void RealTransform::evenWidth<false>(const float*, float*, float*) const;
-template void RealTransform::evenWidth<true>(const float*, float*, float*) const;
+template void RealTransform::withHalfWidth<false>(const float*, float*, float*) const;
+template void RealTransform::withHalfWidth<true>(const float*, float*, float*) const;
 template void RealTransform::linePair<false>(const float*, const float*, float*, float*, float*) const;
 template void RealTransform::linePair<true>(const float*, const float*, float*, float*, float*) const;
 

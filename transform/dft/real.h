@@ -14,7 +14,7 @@ class RealTransform {
   bool choose(int64_t n, int64_t rows = 1) {
     width = n == 1 ? rows : n;  // A column without gaps is a line.
     height = n == 1 ? 1 : rows;
-    return complex.choose(hasEvenWidth() ? width / 2 : width, height);
+    return complex.choose(halvesWidth() ? width / 2 : width, height);
   }
   void layOut(BlockLayout& layout);
   int64_t size() const { return width * height; }
@@ -23,7 +23,7 @@ class RealTransform {
   // Transforms real numbers to their packed spectrum, or back: a line, or a whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (hasEvenWidth()) evenWidth<inverse>(src, dst, work);
+    if (halvesWidth()) withHalfWidth<inverse>(src, dst, work);
     else if (passesAsComplex()) asComplex<inverse>(src, dst, work);
     else linePair<inverse>(src, src, dst, dst, work);
   }
@@ -33,18 +33,20 @@ class RealTransform {
   void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
  private:
-  bool hasEvenWidth() const { return width % 2 == 0 && width >= 8; }  // Narrower ones fill no vector.
-  bool passesAsComplex() const { return !hasEvenWidth() && (height > 1 || width < 16); }
-  int64_t complexFloats() const { return roundUp(hasEvenWidth() ? size() : 2 * size(), 16); }
+  // In rows of an even width, neighbours pass as one complex number. In narrower ones, these would fill no vector.
+  bool halvesWidth() const { return width % 2 == 0 && width >= 8; }
+  // Each number passes as a complex one. Other lines, those of an odd length from 17 on, go through linePair.
+  bool passesAsComplex() const { return !halvesWidth() && (height > 1 || width < 16); }
+  int64_t complexFloats() const { return roundUp(halvesWidth() ? size() : 2 * size(), 16); }
 
   template <bool inverse>
   void asComplex(const float* src, float* dst, float* work) const;
   template <bool inverse>
-  void evenWidth(const float* src, float* dst, float* work) const;
+  void withHalfWidth(const float* src, float* dst, float* work) const;
 
   int64_t width, height;     // Lines have a height of 1.
-  ComplexTransform complex;  // of half the width, if hasEvenWidth()
-  const float* angles;       // for exchangePair, if hasEvenWidth()
+  ComplexTransform complex;  // of half the width, if halvesWidth()
+  const float* angles;       // for exchangePair, if halvesWidth()
 };
 
 // Puts real and imaginary parts together to complex numbers, and takes them apart again. Without `im`, the imaginary

@@ -9,7 +9,7 @@ static void convolve(const Pictures& p) {
 
 static const std::vector<ImageSize> sizes = {{16, 16}, {40, 40}, {640, 480}, {4160, 4160}};
 static const std::vector<ImageSize> larger = {{60, 60}, {640, 480}, {4160, 4160}}, asLarge = {{500, 500}},
-                                    signals = {{100000, 1}};
+                                    signals = {{100000, 1}}, columns = {{1, 100000}};
 
 static const Timing timings[] = {
     {"ConvFull_32f_C1R, by 3 x 3", 4, sizes, convolve<3, 3>, nullptr},
@@ -19,4 +19,5 @@ static const Timing timings[] = {
     {"ConvFull_32f_C1R, by 63 x 63", 4, larger, convolve<63, 63>, nullptr},
     {"ConvFull_32f_C1R, by 500 x 500", 4, asLarge, convolve<500, 500>, nullptr},
     {"ConvFull_32f_C1R, by 1000 x 1", 4, signals, convolve<1000, 1>, nullptr},
+    {"ConvFull_32f_C1R, by 1 x 1000", 4, columns, convolve<1, 1000>, nullptr},
 };

@@ -80,6 +80,13 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
 }
 
+// Columns are copied to rows if there is memory for that.
+TEST(Convolution, OfColumnsWithoutMemory) {
+  mallocsUntilRefusal = 0;
+  expectConvolution({1, 50}, {1, 7}, {12, false, 0, false});
+  EXPECT_EQ(mallocsUntilRefusal, -1);  // it was asked for
+}
+
 // The convolution with some columns of a kernel, of the whole image or where these lie within it.
 template <int channels, int columns, class Gather, class Scatter>
 static void expectColumns(Gather gather, Scatter scatter) {
