@@ -5,7 +5,7 @@
 
 __asm__(R"(
 .macro jump_by_class name
-  .text
+  .pushsection .text  # left again at the end: what the compiler writes next belongs elsewhere
   .balign 16
   .globl \name
   .type \name, @function
@@ -17,6 +17,7 @@ __asm__(R"(
   jmp *(%r11, %rax, 8)
   .cfi_endproc
   .size \name, . - \name
+  .popsection
 .endm
 )");
 
