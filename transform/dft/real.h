@@ -53,22 +53,32 @@ class RealTransform {
 // parts are zeros, or aren't stored.
 inline void interleave(const float* re, const float* im, float* to, int64_t length) {
   constexpr int64_t n = lanes<F32>;
-  for (; length > 0; length -= n, re += n, to += 2 * n) {
-    F32 a = loadFirst<F32>(re, length), b = im ? loadFirst<F32>(im, length) : F32{};
+  for (; length >= n; length -= n, re += n, to += 2 * n) {
+    F32 a = load<F32>(re), b = im ? load<F32>(im) : F32{};
     interleave(a, b);
-    storeFirst(to, a, 2 * length);
-    if (2 * length > n) storeFirst(to + n, b, 2 * length - n);
+    store(to, a);
+    store(to + n, b);
     if (im) im += n;
   }
+  if (length == 0) return;
+  F32 a = loadFirst<F32>(re, length), b = im ? loadFirst<F32>(im, length) : F32{};
+  interleave(a, b);
+  storeFirst(to, a, 2 * length);
+  if (2 * length > n) storeFirst(to + n, b, 2 * length - n);
 }
 inline void separate(const float* from, float* re, float* im, int64_t length) {
   constexpr int64_t n = lanes<F32>;
-  for (; length > 0; length -= n, from += 2 * n, re += n) {
-    F32 a = loadFirst<F32>(from, 2 * length), b = 2 * length > n ? loadFirst<F32>(from + n, 2 * length - n) : F32{};
+  for (; length >= n; length -= n, from += 2 * n, re += n) {
+    F32 a = load<F32>(from), b = load<F32>(from + n);
     separate(a, b);
-    storeFirst(re, a, length);
-    if (im) storeFirst(im, b, length), im += n;
+    store(re, a);
+    if (im) store(im, b), im += n;
   }
+  if (length == 0) return;
+  F32 a = loadFirst<F32>(from, 2 * length), b = 2 * length > n ? loadFirst<F32>(from + n, 2 * length - n) : F32{};
+  separate(a, b);
+  storeFirst(re, a, length);
+  if (im) storeFirst(im, b, length);
 }
 
 }  // namespace qim::QIM_CLASS
