@@ -150,7 +150,9 @@ inline void Convolver::multiplyColumns() {
 
 // Stores the real and the imaginary parts of complex numbers, or adds them to what `re` and `im` hold. Without `im`,
 // the imaginary parts aren't needed.
-inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe, bool addingIm) {
+// Not inlined: in its caller there aren't registers enough for the loop.
+__attribute__((noinline)) inline void putParts(const float* from, float* re, float* im, int64_t count, bool addingRe,
+                                               bool addingIm) {
   constexpr int64_t n = lanes<F32>;
   for (; count > 0; count -= n, from += 2 * n, re += n) {
     F32 a = load<F32>(from), b = load<F32>(from + n);
