@@ -66,7 +66,7 @@ QIM_INLINE inline uint64_t loadFewBytes(const uint8_t* from, int64_t count) {
   if (count >= 2) return load<uint16_t>(from) | uint64_t(load<uint16_t>(from + count - 2)) << (8 * count - 16);
   return count ? *from : 0;
 }
-// The first count lanes, of which a vector may have more or fewer; zeros behind them.
+// The first `count` lanes, with zeros behind them. A count beyond the vector means all of its lanes.
 template <class V>
 QIM_INLINE inline V loadFirst(const void* from, int64_t count) {
   const uint8_t* const bytes = static_cast<const uint8_t*>(from);

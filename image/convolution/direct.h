@@ -180,7 +180,7 @@ inline void convolveAtEdge(const Operand& source, const Operand& kernel, Part pa
       const int64_t rows = min(bottom, mostTaps), columns = min(right, mostTaps);
       const Operand piece = {kernel.first + (bottom - rows) * kernel.step + (right - columns) * B::pixelBytes,
                              kernel.step, columns, rows};
-      // The longest row, in pixels, of which the window has room for as many as a block needs.
+      // The window has room for all rows of a block if none has more pixels than this.
       const int64_t longest = windowBytes / (B::rows + rows - 1) / sizeof(F32) * sizeof(F32) / B::pixelBytes;
       const int64_t width = min(roundUp(part.width, B::columns), (longest - columns + 1) / B::columns * B::columns);
       const int64_t step = roundUp((width + columns - 1) * B::pixelBytes, sizeof(F32));

@@ -108,7 +108,7 @@ struct Tile {
   }
 };
 
-// The side of a tile of which two fit into the first cache, in pixels.
+// The side of a tile in pixels. Two tiles fit into the first cache.
 template <int pixelBytes>
 constexpr int squareSide = pixelBytes == 1    ? 64
                            : pixelBytes == 12 ? 16
