@@ -1,4 +1,4 @@
-#include "bench/transform/lines.h"
+#include "bench/transform/dft/lines.h"
 
 #include <string.h>
 
