@@ -116,7 +116,7 @@ StatusCode initLibrary() {
   return processorClass == 0 ? qimStsNotSupportedCpu : qimStsNoErr;
 }
 
-// Processor types by their codes, of which several may stand for one type.
+// Processor types by their codes. Several codes may stand for one type.
 static constexpr struct {
   int code;
   ClassChoice choice;

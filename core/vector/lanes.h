@@ -50,7 +50,7 @@ QIM_INLINE inline V interleaveHigh(V a, V b) {
   return shuffle<interleaved<V, 1>>(a, b);
 }
 
-// The way back: in each 16 bytes, the even lanes of a, then those of b. And the odd ones.
+// The way back: in each 16 bytes, evens() has the even lanes of a, then the even lanes of b; odds() has the odd ones.
 template <class V, int odd>
 constexpr int everyOther(int k) {
   constexpr int block = blockLanes<V>;

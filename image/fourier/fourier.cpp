@@ -83,7 +83,7 @@ class ImageTransform {
       else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
   }
 
-  // Real rows are transformed two at a time, which halves the time of those of an odd width.
+  // Real rows are transformed two at a time, which halves the time where the width is odd.
   template <bool inverse>
   void transformRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
                      float* work) const {

@@ -80,7 +80,7 @@ struct LinearFilter<float> : LinearDown<F32> {
   using Sample = float;
   using LinearDown<V>::LinearDown;
 
-  // A group of 8 has two windows, of which the second begins a pixel further to the right.
+  // A group of 8 has two windows. The second one begins a pixel further to the right.
   static constexpr int windowPixels(int group) { return level < AVX2 ? 0 : group == 8 ? 9 : 8; }
   static uint32_t pick(int64_t tap) { return uint32_t(tap); }
 

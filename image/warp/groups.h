@@ -187,7 +187,7 @@ struct WarpGroups<T, 1, how, std::enable_if_t<(how == Cubic && sizeof(T) == 4) |
 };
 
 // The four weights of two pixels, whose entries in the table are *first and *second. The upper half of 32 bytes has
-// those of the pixels four further on.
+// the weights of the pixels four further on.
 template <class V>
 QIM_INLINE inline V loadWeights(const int32_t* first, const int32_t* second) {
   if constexpr (sizeof(V) == 32)

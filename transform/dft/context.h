@@ -102,7 +102,7 @@ inline StatusCode getBufferSize(const C* context, int32_t* size) {
 }
 
 // Calls run(work) with `bytes` of work memory. Up to 16 KiB lie on the stack: asking the heap takes as long as a
-// transform of 8 x 8 numbers. `run` is a reference, since copying it takes half as long.
+// transform of 8 x 8 numbers. `run` is a reference: copying it would take half of that time.
 template <class Run>
 inline StatusCode runWithMemory(int64_t bytes, const Run& run) {
   alignas(64) uint8_t few[16 << 10];
