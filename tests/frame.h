@@ -48,6 +48,10 @@ struct Layout {
   bool upwards;  // a negative step: the first row is the last in memory
   int slack;     // bytes between the image and the forbidden page
   bool atStart;  // that page lies before the image, not behind it
+
+  // Of a test's second image. Its gaps differ, else nobody would notice that the steps of the two change places.
+  int otherGap = 0;
+  Layout other() const { return {otherGap, upwards, slack, atStart, gap}; }
 };
 
 template <class Pixel>
@@ -136,12 +140,15 @@ class Image {
 inline const std::vector<int> widths = {1, 2, 3, 5, 7, 8, 9, 15, 16, 17, 31, 32, 33, 63, 64, 65, 100, 129, 200, 257};
 inline const std::vector<int> heights = {1, 2, 5};
 
+// Sizes that no image has, each with one side that an image could have.
+constexpr ImageSize impossibleSizes[] = {{0, 2}, {2, 0}, {-1, 2}, {2, -1}};
+
 // Calls test(size, layout) for all of these sizes, with rows that touch, rows with gaps, odd addresses, negative
 // steps and both ends of the memory.
 template <class Test>
 void forEachImage(const std::vector<int>& widths, const std::vector<int>& heights, Test test) {
-  const Layout layouts[] = {{0, false, 0, false},  {5, false, 3, false}, {0, true, 0, false},
-                            {64, true, 16, false}, {1, false, 0, true},  {16, false, 64, true}};
+  const Layout layouts[] = {{0, false, 0, false, 0},  {5, false, 3, false, 0}, {0, true, 0, false, 5},
+                            {64, true, 16, false, 8}, {1, false, 0, true, 4},  {16, false, 64, true, 0}};
   for (int width : widths)
     for (int height : heights)
       for (const Layout& layout : layouts) {

@@ -6,7 +6,7 @@ template <class Pixel, class Element>
 static void copiesJustTheRegion(StatusCode (*copy)(const Element*, int32_t, Element*, int32_t, ImageSize)) {
   forEachImage(widths, heights, [copy](ImageSize size, Layout layout) {
     const Image<Pixel> src(size, layout);
-    Image<Pixel> dst(size, layout), expected = dst;
+    Image<Pixel> dst(size, layout.other()), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, src.get(x, y));
     EXPECT_EQ(copy(src.data(), src.step(), dst.data(), dst.step(), size), 0);
@@ -26,8 +26,7 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
   uint8_t src[3] = {1, 2, 3}, dst[6] = {};
   EXPECT_EQ(qimiCopy_8u_C1R(nullptr, 1, dst, 1, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_8u_C1R(src, 1, nullptr, 1, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, {1, 0}), qimStsSizeErr);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiCopy_8u_C1R(src, 1, dst, 1, size), qimStsSizeErr) << size;
   EXPECT_EQ(qimiCopy_8u_C1R(src, 0, dst, 3, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(dst, dst + 6), (std::vector<uint8_t>{1, 2, 3, 1, 2, 3}));
 }
