@@ -15,9 +15,9 @@ constexpr int zigzagPlace(int row, int column) {
 // 64 quantisers, from the zigzag to natural order, row by row.
 inline StatusCode zigzagToNatural_16u(const uint16_t* src, uint16_t* dst) {
   if (!src || !dst) return qimStsNullPtrErr;
-  unroll<64>([=](auto i) QIM_INLINE {
-    constexpr int place = zigzagPlace(i / 8, i % 8);
-    store(dst + i, load<uint16_t>(src + place));
+  unroll<8>([=](auto row) QIM_INLINE {
+    const auto quantiser = [=](int column) QIM_INLINE { return load<uint16_t>(src + zigzagPlace(row, column)); };
+    store(dst + 8 * row, collect<U16x8>(quantiser));
   });
   return qimStsNoErr;
 }

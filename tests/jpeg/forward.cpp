@@ -87,8 +87,10 @@ TEST(JpegForward, GivesTheTransformQuantised) {
 TEST(JpegForward, QuantisesAnyNumbers) {
   for (int scaleFactor : {-65, -1, 0, 1, 2, 15, 16, 31, 65})
     forEachImage({1, 7, 8, 15, 16, 17, 100}, {1}, [scaleFactor](ImageSize size, Layout layout) {
-      const Image<int16_t> src(size, layout);
-      const Image<uint16_t> multipliers(size, layout);
+      Image<int16_t> src(size, layout);
+      Image<uint16_t> multipliers(size, layout);
+      src.set(0, 0, 1);  // the least product, which reaches the limit last
+      multipliers.set(0, 0, 1);
       Image<int16_t> dst(size, layout), expected = dst;
       for (int x = 0; x < size.width; x++) {
         const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
