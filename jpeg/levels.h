@@ -12,7 +12,7 @@ inline void addLevel(const uint8_t* src, ptrdiff_t srcStep, T* dst, ptrdiff_t ds
     for (int64_t x = 0; x < width; x++) store(rowAt(dst, y, dstStep) + x, T(src[y * srcStep + x] + level));
 }
 inline void levelShiftVec_8u16s(const uint8_t* src, int16_t* dst, uint64_t length) {
-  addLevel(src, 0, dst, 0, int64_t(length), 1, -128);
+  addLevel(src, 0, dst, 0, length, 1, -128);
 }
 inline void loadAddLevel8x8_8u16s(const uint8_t* src, ptrdiff_t srcStep, int16_t* dst, int level) {
   addLevel(src, srcStep, dst, 16, 8, 8, level);
@@ -39,9 +39,9 @@ inline void addLevelClamp(const int16_t* src, ptrdiff_t srcStep, uint8_t* dst, p
     }
 }
 inline void levelShiftVec_16s8u(const int16_t* src, uint8_t* dst, uint64_t length) {
-  addLevelClamp(src, 0, dst, 0, int64_t(length), 1, 128, 0, 255);
+  addLevelClamp(src, 0, dst, 0, length, 1, 128, 0, 255);
 }
-// Of the level and the limits, the lower 16 bits count. Limits beyond those of samples mean these.
+// Of the level and the limits, the lower 16 bits count. A limit below 0 means 0, one above 255 means 255.
 inline void storeShift128Clamp_16s8u(const int16_t* block, uint8_t* dst, ptrdiff_t dstStep, int level, int low,
                                      int high) {
   const auto limit = [](int x) { return uint8_t(min(max(int(int16_t(x)), 0), 255)); };

@@ -83,7 +83,6 @@ TEST(JpegForward, GivesTheTransformQuantised) {
     }
 }
 
-// Integers aren't rounded as the processor is set.
 TEST(JpegForward, QuantisesAnyNumbers) {
   for (int scaleFactor : {-65, -1, 0, 1, 2, 15, 16, 31, 65})
     forEachImage({1, 7, 8, 15, 16, 17, 100}, {1}, [scaleFactor](ImageSize size, Layout layout) {
@@ -96,7 +95,7 @@ TEST(JpegForward, QuantisesAnyNumbers) {
         const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
         expected.set(x, 0, int16_t(std::nearbyint(std::min(std::max(scaled, -32768.), 32767.))));
       }
-      fesetround(FE_UPWARD);
+      fesetround(FE_UPWARD);  // makes no difference to integers
       quantFwdMul_16s(multipliers.data(), src.data(), dst.data(), size.width, scaleFactor);
       fesetround(FE_TONEAREST);
       EXPECT_TRUE(same(dst, expected)) << "scale factor " << scaleFactor;

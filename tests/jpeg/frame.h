@@ -23,7 +23,7 @@ inline double basis(int u, int x) {
 inline int high(int a, int b) { return (a * b) >> 16; }
 
 // For each row, the n of the factor cos(n pi / 16) that belongs to its columns' transform but is applied with the
-// rows'.
+// rows'. That cosine is 2 * basis(n, 0).
 constexpr int rowCosine[8] = {4, 1, 2, 3, 4, 3, 2, 1};
 inline int rowFactor15(int row, int u, int x) {
   return int(std::lround(32768 * 2 * basis(rowCosine[row], 0) * 2 * basis(u, x)));

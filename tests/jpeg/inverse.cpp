@@ -52,8 +52,8 @@ TEST(JpegInverse, GivesTheSamples) {
       const int range = kind % 3 == 0 ? 64 : kind % 3 == 1 ? 4096 : 32768;
       int16_t coefficients[8][8];
       for (int i = 0; i < 64; i++) {
-        src.set(i, 0, int16_t(randomFrom(-range >> i % 4, (range >> i % 4) - 1)));
-        table.set(i, 0, uint16_t(randomFrom(0, range == 32768 ? 65535 : 3)));
+        src.set(i, 0, int16_t(randomNumber() * (range >> i % 4)));
+        table.set(i, 0, uint16_t(randomBits() >> (range == 32768 ? 8 : 22)));  // 16 bits or 2
         coefficients[i / 8][i % 8] = int16_t(src.get(i, 0) * table.get(i, 0));
       }
       int samples[8][8];
