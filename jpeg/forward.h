@@ -2,7 +2,6 @@
 // same coefficients, to the last bit.
 #pragma once
 #include "jpeg/cosines.h"
-#include "signal/divide.h"
 
 namespace qim::QIM_CLASS {
 
@@ -94,9 +93,15 @@ inline void dctFwd8x8_16s(const int16_t* src, int16_t* dst) {
 // dst may be src.
 inline void quantFwdMul_16s(const uint16_t* multipliers, const int16_t* src, int16_t* dst, int32_t count,
                             int32_t scaleFactor) {
-  const Scaling<int16_t, double> scaled(scaleFactor);
-  for (int64_t i = 0; i < count; i++)
-    store(dst + i, scaled(double(load<int16_t>(src + i)) * load<uint16_t>(multipliers + i)));
+  // Products get 16 more bits, which makes every shift positive. Scale factors beyond -15 and 32 give what these give:
+  // nothing but 0 and the limits of the results.
+  const int shift = min(max(scaleFactor, -15), 32) + 16;
+  const int64_t belowHalf = (int64_t(1) << (shift - 1)) - 1;
+  for (int64_t i = 0; i < count; i++) {
+    const int64_t product = int64_t(load<int16_t>(src + i)) * load<uint16_t>(multipliers + i) * (1 << 16);
+    const int64_t rounded = (product + belowHalf + (product >> shift & 1)) >> shift;
+    store(dst + i, int16_t(min(max(rounded, int64_t(INT16_MIN)), int64_t(INT16_MAX))));
+  }
 }
 
 // The same for a scale factor of 15 and coefficients between -2^14 and 2^14, for which 16 bits are enough.

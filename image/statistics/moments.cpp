@@ -3,7 +3,7 @@
 #include "signal/sum.h"
 
 struct MomentState {
-  int32_t tag;
+  int32_t tag;             // momentTag, or 0 once the state is released
   int32_t hint;            // nothing depends on it
   int32_t channels;        // -1 before the first image
   double moment[3][4][4];  // of each channel: [n][m] is the sum of x^m y^n times the pixel, where m + n <= 3
@@ -61,6 +61,7 @@ StatusCode qimiMomentInitAlloc_64f(MomentState** state, QimsHint hint) {
 StatusCode qimiMomentFree_64f(MomentState* state) {
   if (!state) return qimStsNullPtrErr;
   if (state->tag != momentTag) return qimStsContextMatchErr;
+  state->tag = 0;
   alignedFree(state);
   return qimStsNoErr;
 }

@@ -1,6 +1,9 @@
 #include "jpeg/forward.h"
 
+#include <cfenv>
+
 #include "jpeg/levels.h"
+#include "jpeg/zigzag.h"
 #include "tests/jpeg/frame.h"
 
 namespace qim::QIM_CLASS {
@@ -72,7 +75,7 @@ TEST(JpegForward, GivesTheTransformQuantised) {
       // The same step by step.
       Image<int16_t> steps = block<int16_t>(layout);
       int16_t* const data = steps.data();
-      loadAddLevel8x8_8u16s(src.data(), src.step(), data, -128);
+      levelShiftLoad8x8_8u16s(src.data(), src.step(), data);
       dctFwd8x8_16s(data, data);
       for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), coefficients[i / 8][i % 8]) << "kind " << kind;
       quantFwdMul_16s(table.data(), data, data, 64, 15);
@@ -83,14 +86,18 @@ TEST(JpegForward, GivesTheTransformQuantised) {
 TEST(JpegForward, QuantisesAnyNumbers) {
   for (int scaleFactor : {-65, -1, 0, 1, 2, 15, 16, 31, 65})
     forEachImage({1, 7, 8, 15, 16, 17, 100}, {1}, [scaleFactor](ImageSize size, Layout layout) {
-      const Image<int16_t> src(size, layout);
-      const Image<uint16_t> multipliers(size, layout);
+      Image<int16_t> src(size, layout);
+      Image<uint16_t> multipliers(size, layout);
+      src.set(0, 0, 1);  // the least product, which reaches the limit last
+      multipliers.set(0, 0, 1);
       Image<int16_t> dst(size, layout), expected = dst;
       for (int x = 0; x < size.width; x++) {
         const double scaled = std::ldexp(double(src.get(x, 0)) * multipliers.get(x, 0), -scaleFactor);
         expected.set(x, 0, int16_t(std::nearbyint(std::min(std::max(scaled, -32768.), 32767.))));
       }
+      fesetround(FE_UPWARD);  // makes no difference to integers
       quantFwdMul_16s(multipliers.data(), src.data(), dst.data(), size.width, scaleFactor);
+      fesetround(FE_TONEAREST);
       EXPECT_TRUE(same(dst, expected)) << "scale factor " << scaleFactor;
     });
 }
@@ -98,16 +105,22 @@ TEST(JpegForward, QuantisesAnyNumbers) {
 TEST(JpegForward, TableOfReciprocals) {
   for (const Layout& layout : layouts) {
     Image<uint8_t> raw = block<uint8_t>(layout);
-    Image<uint16_t> table = block<uint16_t>(layout), expected = table;
+    Image<uint16_t> zigzag = block<uint16_t>(layout), table = zigzag, natural = zigzag, expected = zigzag;
     // Along the diagonals, up and down in turn.
     for (int diagonal = 0, k = 0; diagonal < 15; diagonal++)
       for (int i = 0; i <= diagonal; i++) {
         const int row = diagonal % 2 ? i : diagonal - i, column = diagonal - row;
         if (row > 7 || column > 7) continue;
-        raw.set(k, 0, uint8_t(k * 4 + 1));
-        expected.set(8 * row + column, 0, uint16_t(std::lround(32768. / (k * 4 + 1))));
+        const int quantiser = k * 4 + 1, place = 8 * row + column;
+        raw.set(k, 0, uint8_t(quantiser));
+        expected.set(place, 0, uint16_t(std::lround(32768. / quantiser)));
+        zigzag.set(k, 0, uint16_t(quantiser * 257));
+        natural.set(place, 0, uint16_t(quantiser * 257));
         k++;
       }
+    EXPECT_EQ(zigzagToNatural_16u(zigzag.data(), table.data()), qimStsNoErr);
+    EXPECT_TRUE(same(table, natural));
+
     const auto init = [&] { return qimiQuantFwdTableInit_JPEG_8u16u(raw.data(), table.data()); };
     EXPECT_EQ(init(), qimStsNoErr);
     EXPECT_TRUE(same(table, expected));
@@ -120,6 +133,8 @@ TEST(JpegForward, TableOfReciprocals) {
   uint16_t table;
   EXPECT_EQ(qimiQuantFwdTableInit_JPEG_8u16u(nullptr, &table), qimStsNullPtrErr);
   EXPECT_EQ(qimiQuantFwdTableInit_JPEG_8u16u(&raw, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(zigzagToNatural_16u(nullptr, &table), qimStsNullPtrErr);
+  EXPECT_EQ(zigzagToNatural_16u(&table, nullptr), qimStsNullPtrErr);
 }
 
 TEST(JpegForward, RefusesBadArguments) {

@@ -9,16 +9,24 @@ namespace qim::QIM_CLASS {
 constexpr double pi = 3.14159265358979323846;
 
 // How much the coefficient of frequency u adds to sample x.
-inline double basis(int u, int x) { return (u ? 0.5 : std::sqrt(0.125)) * std::cos((2 * x + 1) * u * pi / 16); }
+inline double basis(int u, int x) {
+  static const auto table = [] {
+    std::array<double, 64> all;
+    for (int i = 0; i < 64; i++)
+      all[i] = (i / 8 ? 0.5 : std::sqrt(0.125)) * std::cos((i % 8 * 2 + 1) * (i / 8) * pi / 16);
+    return all;
+  }();
+  return table[8 * u + x];
+}
 
 // The upper 16 bits of a product.
 inline int high(int a, int b) { return (a * b) >> 16; }
 
 // For each row, the n of the factor cos(n pi / 16) that belongs to its columns' transform but is applied with the
-// rows'.
+// rows'. That cosine is 2 * basis(n, 0).
 constexpr int rowCosine[8] = {4, 1, 2, 3, 4, 3, 2, 1};
 inline int rowFactor15(int row, int u, int x) {
-  return int(std::lround(32768 * std::cos(rowCosine[row] * pi / 16) * 2 * basis(u, x)));
+  return int(std::lround(32768 * 2 * basis(rowCosine[row], 0) * 2 * basis(u, x)));
 }
 
 // Where a block, or an image that is one, lies in memory.

@@ -41,29 +41,29 @@ static void transform(const int16_t (&coefficients)[8][8], int (&out)[8][8]) {
 }
 
 TEST(JpegInverse, GivesTheSamples) {
-  for (int kind = 0; kind < 300; kind++)
-    for (const Layout& layout : layouts) {
-      Image<int16_t> src = block<int16_t>(layout);
-      Image<uint16_t> table = block<uint16_t>(layout);
-      Image<uint8_t> dst({8, 8}, layout), expected = dst;
+  for (const Layout& layout : layouts) {
+    Image<int16_t> src = block<int16_t>(layout), steps = src;
+    Image<uint16_t> table = block<uint16_t>(layout);
+    Image<uint8_t> dst({8, 8}, layout), expected = dst;
+    int16_t* const data = steps.data();
+    // So many blocks that some of them tell each rounder from the next number.
+    for (int kind = 0; kind < 6000; kind++) {
       // Coefficients as pictures have them, some that are so large that sums are clamped, and any.
-      const int range = kind % 3 == 0 ? 64 : kind % 3 == 1 ? 4096 : 65536;
+      const int range = kind % 3 == 0 ? 64 : kind % 3 == 1 ? 4096 : 32768;
       int16_t coefficients[8][8];
       for (int i = 0; i < 64; i++) {
-        if (range < 65536) {
-          src.set(i, 0, int16_t(src.get(i, 0) % (range >> i % 4)));
-          table.set(i, 0, uint16_t(table.get(i, 0) % 4));
-        }
+        src.set(i, 0, int16_t(randomNumber() * (range >> i % 4)));
+        table.set(i, 0, uint16_t(randomBits() >> (range == 32768 ? 8 : 22)));  // 16 bits or 2
         coefficients[i / 8][i % 8] = int16_t(src.get(i, 0) * table.get(i, 0));
       }
       int samples[8][8];
       transform(coefficients, samples);
       for (int y = 0; y < 8; y++)
         for (int x = 0; x < 8; x++) {
-          double exact = 0;
-          for (int v = 0; v < 8; v++)
-            for (int u = 0; u < 8; u++) exact += coefficients[v][u] * basis(v, y) * basis(u, x);
           if (range == 64) {
+            double exact = 0;
+            for (int v = 0; v < 8; v++)
+              for (int u = 0; u < 8; u++) exact += coefficients[v][u] * basis(v, y) * basis(u, x);
             EXPECT_LE(std::abs(samples[y][x] - exact), 1);
           }
           expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 128, 0), 255)));
@@ -72,8 +72,6 @@ TEST(JpegInverse, GivesTheSamples) {
       ASSERT_TRUE(same(dst, expected)) << "kind " << kind;
 
       // The same step by step, with another level and limits.
-      Image<int16_t> steps = block<int16_t>(layout);
-      int16_t* const data = steps.data();
       dequant8x8_16s(src.data(), data, table.data());
       for (int y = 0; y < 8; y++)
         for (int x = 0; x < 8; x++) expected.set(x, y, uint8_t(std::min(std::max(samples[y][x] + 100, 16), 235)));
@@ -82,6 +80,7 @@ TEST(JpegInverse, GivesTheSamples) {
       idctRows8x8_16s(data, data);
       for (int i = 0; i < 64; i++) ASSERT_EQ(steps.get(i, 0), samples[i / 8][i % 8]) << "kind " << kind;
     }
+  }
 }
 
 TEST(JpegInverse, Dequantises) {
@@ -105,7 +104,7 @@ TEST(JpegInverse, RefusesBadArguments) {
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 8, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(nullptr, &dst, 0, 128, 0, 255), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, nullptr, 0, 128, 0, 255), qimStsNullPtrErr);
-  EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, &dst, 0, 128, 0, 255), qimStsStepErr);
+  for (int step : {0, -8}) EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, &dst, step, 128, 0, 255), qimStsStepErr);
   EXPECT_EQ(dst, 7);
 }
 

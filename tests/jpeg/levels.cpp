@@ -7,7 +7,7 @@ namespace qim::QIM_CLASS {
 TEST(JpegLevels, ConvertSamples) {
   forEachImage({1, 8, 33}, {1, 8}, [](ImageSize size, Layout layout) {
     const Image<uint8_t> src(size, layout);
-    Image<uint16_t> dst(size, layout), expected = dst;
+    Image<uint16_t> dst(size, layout.other()), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(x, y, src.get(x, y));
     const StatusCode status = qimiConvert_8u16u_C1R(src.data(), src.step(), dst.data(), dst.step(), size);
@@ -20,10 +20,12 @@ TEST(JpegLevels, ConvertSamples) {
   uint16_t word = 7;
   EXPECT_EQ(qimiConvert_8u16u_C1R(nullptr, 0, &word, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, nullptr, 0, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, {1, 0}), qimStsSizeErr);
-  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 2, {1, 1}), qimStsStepErr);
-  EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 1, &word, 0, {1, 1}), qimStsStepErr);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 0, &word, 0, size), qimStsSizeErr);
+  for (int step : {0, -2}) {
+    EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, step, &word, 2, {1, 1}), qimStsStepErr);
+    EXPECT_EQ(qimiConvert_8u16u_C1R(&byte, 1, &word, step, {1, 1}), qimStsStepErr);
+  }
+  EXPECT_EQ(word, 7);
 }
 
 TEST(JpegLevels, Shift) {
@@ -41,6 +43,8 @@ TEST(JpegLevels, Shift) {
   EXPECT_EQ(std::vector<uint8_t>(rows.begin(), rows.begin() + 8), expected);
   EXPECT_EQ(rows[8], 7);
   EXPECT_EQ(rows[77], 128);
+  storeShift128Clamp_16s8u(values, rows.data(), 10, 65536 + 128, 65536 - 5, 300);
+  EXPECT_EQ(std::vector<uint8_t>(rows.begin(), rows.begin() + 8), expected);
   storeShift128Clamp_16s8u(values, rows.data(), 10, 128, 16, 235);
   EXPECT_EQ(rows[0], 16);
   EXPECT_EQ(rows[5], 235);
@@ -50,6 +54,14 @@ TEST(JpegLevels, Shift) {
   loadAddLevel8x8_8u16s(rows.data(), 10, block, -16);
   EXPECT_EQ(block[5], 219);
   EXPECT_EQ(block[63], 112);
+}
+
+// Lengths have no sign: one of 2^31 leads beyond the samples that exist, and so to the forbidden page.
+TEST(JpegLevelsDeathTest, ShiftBeyond31Bits) {
+  const Image<uint8_t> samples({64, 1}, {});
+  const Image<int16_t> numbers({64, 1}, {});
+  EXPECT_DEATH(levelShiftVec_8u16s(samples.data(), numbers.data(), 1u << 31), "");
+  EXPECT_DEATH(levelShiftVec_16s8u(numbers.data(), samples.data(), 1u << 31), "");
 }
 
 }  // namespace qim::QIM_CLASS

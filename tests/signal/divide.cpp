@@ -153,7 +153,7 @@ TEST(Divide, AConstantByIntegers) {
   EXPECT_EQ(qimsDivCRev_16u(nullptr, 1, table.data(), 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsDivCRev_16u(table.data(), 1, nullptr, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsDivCRev_16u_I(1, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsDivCRev_16u_I(1, table.data(), 0), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsDivCRev_16u_I(1, table.data(), length), qimStsSizeErr);
   EXPECT_EQ(table, expected);
 }
 

@@ -131,8 +131,12 @@ TEST(Threshold, OfComplexNumbers) {
   Complex32f z;
   threshold(&large, &z, 1, 5.f, true);
   EXPECT_TRUE(near(z, {3, 4}));
+  thresholdLessValue(&large, &z, 1, 4e20f, {1, 2});
+  EXPECT_TRUE(near(z, large));
+  thresholdGreaterValue(&large, &z, 1, 4e20f, {1, 2});
+  EXPECT_TRUE(near(z, {1, 2}));
   // The magnitude of integers is lowered to the limit or a little below it, and raised to it or a little above.
-  const Complex16s integers = {-32768, 100}, small = {5, 0};
+  const Complex16s integers = {-32768, 100}, small = {5, 0}, ones = {1, 1};
   Complex16s w;
   threshold(&integers, &w, 1, int16_t(1000), true);
   EXPECT_EQ(w.re, -999);
@@ -141,6 +145,8 @@ TEST(Threshold, OfComplexNumbers) {
   EXPECT_EQ(w.re, -32768);
   threshold(&small, &w, 1, int16_t(-32768), false);
   EXPECT_EQ(w.re, 32767);
+  threshold(&ones, &w, 1, int16_t(10), false);  // to 7.07
+  EXPECT_EQ(w.re, 8);
 }
 
 }  // namespace qim::QIM_CLASS

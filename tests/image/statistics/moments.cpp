@@ -55,9 +55,9 @@ TEST(Moments, RefuseBadArguments) {
     StatusCode status;
   } cases[] = {{nullptr, 0, {0, 0}, wrong, qimStsNullPtrErr},     {pixels, 0, {0, 0}, nullptr, qimStsNullPtrErr},
                {pixels, 0, {0, 0}, wrong, qimStsContextMatchErr}, {pixels, 0, {0, 1}, state, qimStsStepErr},
-               {pixels, 8, {0, 1}, state, qimStsSizeErr},         {pixels, 8, {1, 0}, state, qimStsSizeErr},
                {pixels, 7, {2, 1}, state, qimStsStrideErr},       {pixels, 12, {1 << 30, 1}, state, qimStsStrideErr}};
   for (const auto& c : cases) EXPECT_EQ(qimiMoments64f_32f_C1R(c.src, c.step, c.size, c.state), c.status);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiMoments64f_32f_C1R(pixels, 7, size, state), qimStsSizeErr);
   EXPECT_EQ(moment(state, 0, 0), 10);  // still those of the last image
 
   value = 7;
@@ -74,6 +74,11 @@ TEST(Moments, RefuseBadArguments) {
   EXPECT_EQ(qimiMomentFree_64f(nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiMomentFree_64f(wrong), qimStsContextMatchErr);
   EXPECT_EQ(qimiMomentFree_64f(state), qimStsNoErr);
+  refuseMemory([&] {
+    const StatusCode status = qimiMomentInitAlloc_64f(&state, noPreference);
+    if (status == qimStsNoErr) qimiMomentFree_64f(state);
+    return status;
+  });
 }
 
 }  // namespace qim::QIM_CLASS
