@@ -136,7 +136,7 @@ TEST(ResizeContext, WorkMemory) {
   EXPECT_EQ(qimiResizeNearestInit_8u({4, 4}, {100, 40}, nearest.bytes), 0);
   EXPECT_EQ(qimiResizeLinearInit_8u({4, 4}, {100, 40}, linear.bytes), 0);
   EXPECT_EQ(qimiResizeCubicInit_32f({4, 4}, {100, 40}, 0, 0, cubic.bytes, none.bytes), 0);
-  none = {};
+  memset(none.bytes, 7, sizeof none);
   Buffer huge = nearest;
   reinterpret_cast<QimiResizeContext*>(huge.bytes)->axisX.dstLen = 1 << 29;
   // Contexts that no function of the library makes.
