@@ -183,8 +183,8 @@ TEST(Resize, Nearest) {
   resizesJustTheTile<Rgb8>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>);
   // In sources wider than a million pixels, ties are no longer told from what lies beside them. So the pixels of two
   // neighbouring columns once lie further apart than a vector reaches.
-  resizeTile<Rgb8, uint8_t>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>, {1 << 22, 1}, {1 << 20, 1},
-                            {(1 << 18) - 21, 0}, {40, 1}, 0, {});
+  resizeTile<Rgb8, uint8_t>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>, {1 << 22, 3}, {1 << 20, 3},
+                            {(1 << 18) - 21, 0}, {40, 3}, 0, {});
   resizesJustTheTile<float>(nearest, withoutBorder<float, qimiResizeNearest_32f_C1R>);
   resizesJustTheTile<std::array<float, 3>>(nearest, withoutBorder<float, qimiResizeNearest_32f_C3R>);
 }
