@@ -19,7 +19,8 @@ class NearestColumns {
     beforeLast = width;
     while (beforeLast > 0 && index[beforeLast - 1] == index[width - 1]) beforeLast--;
     group = 0;
-    if (!hasShuffle || tile.height < 3) return;  // finding picks takes as long as moving the pixels of two rows
+    // In tiles of one or two rows, it takes longer to find picks than to do without them.
+    if (!hasShuffle || tile.height < 3) return;
     // Enlarging, a group is as many pixels as fill the window; reducing, as many as lie in it.
     constexpr int64_t windowPixels = windowBytes / pixelBytes;
     const int64_t fit = min(windowPixels, 1 + (windowPixels - 1) * axis.dstLen / axis.srcLen);

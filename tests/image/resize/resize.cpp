@@ -265,6 +265,8 @@ TEST(Resize, TilesJoinWithoutSeams) {
     for (int y = 0; y < to.height; y += 150)
       for (int x = 0; x < to.width; x += 153)
         EXPECT_EQ(resize(method, {x, y}, {153, 150}, tiles, copy.context.data(), copy.work.data()), 0);
+    for (int y = 7; y < to.height; y += 50)  // single rows are made in a way of their own
+      EXPECT_EQ(resize(method, {0, y}, {to.width, 1}, tiles, copy.context.data(), copy.work.data()), 0);
     EXPECT_EQ(memcmp(tiles.data(), whole.data(), tiles.size() * sizeof(float)), 0);
   }
 }
