@@ -56,7 +56,7 @@ TEST(Demosaic, WholeImagesAndRegions) {
       for (int x = 0; x < size.width; x += 1 + y % 2) src.set(x, y, src.get(x, y) % 3 * 32767);
     for (int grid = 0; grid < 4; grid++)
       for (ImageRect region : {ImageRect{0, 0, size.width, size.height}, ImageRect{1, 1, INT32_MAX, INT32_MAX},
-                               ImageRect{size.width / 2, size.height / 2, 1, 1}, ImageRect{size.width / 3, 0, 18, 3},
+                               ImageRect{size.width / 2, size.height / 2, 3, 2}, ImageRect{size.width / 3, 0, 18, 3},
                                ImageRect{0, size.height / 3, 1, 4}})
         expectDemosaic(src, size, region, layout, grid);
   });
