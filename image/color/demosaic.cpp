@@ -97,6 +97,14 @@ static void demosaicRows(const Mosaic& image, int64_t y, int64_t x, int64_t end,
     // The last vector overlaps the one before. An odd number of columns away from x, the other lanes are green.
     if (x < inside) oneVectorWide(inside - n, (inside - x) % 2 ? ~isGreen : isGreen);
     x = inside;
+  } else if (x < inside && image.width >= n + 2 * reach) {
+    // A region narrower than a vector is cut out of a wider one.
+    uint8_t wide[count][6 * n];
+    const int64_t start = min(x, image.width - reach - n);
+    demosaicRows<count, hasRed, nearEdge>(image, y, start, start + n, wide[0], sizeof wide[0]);
+    for (int r = 0; r < count; r++)
+      memcpy(dst + r * dstStep + 6 * x, wide[r] + 6 * (x - start), size_t(6 * (inside - x)));
+    x = inside;
   }
   for (; x < end; x++) onePixelWide(x);
 }

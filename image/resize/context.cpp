@@ -25,7 +25,7 @@ static int64_t pixelsPerPart(int64_t length, int64_t count) {
   return length / count + (rest > 1 ? 2 : rest);
 }
 
-// Hosts may compute the sizes of buffers by these formulas themselves: they stay, though less memory would do.
+// Hosts may have reserved what another version answered: the formulas stay, though less memory would do.
 static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, int32_t mode, int32_t* contextSize,
                           int32_t* initSize) {
   if (!contextSize || !initSize) return qimStsNullPtrErr;
@@ -65,7 +65,7 @@ static StatusCode getSize(ImageSize src, ImageSize dst, int32_t interpolation, i
   if (src.width < least || src.height < least) return qimStsSizeErr;
   if (interpolation == resizeInterpDownscaleOnly && (src.width < dst.width || src.height < dst.height))
     return qimStsSizeErr;
-  if (context > INT32_MAX || init > INT32_MAX) return qimStsSizeErr;
+  if (context > INT32_MAX) return qimStsSizeErr;  // init is never larger
   *contextSize = int32_t(context);
   *initSize = int32_t(init);
   return qimStsNoErr;
@@ -83,7 +83,7 @@ static StatusCode getBufferSize(const void* buffer, ImageSize tile, int32_t chan
   const int64_t width = min(tile.width, x.dstLen), height = min(tile.height, y.dstLen);
   int64_t bytes = 4 * (padded(width) + padded(height)) + 64;
   const auto addRows = [&](int64_t rows) { bytes += 4 * channels * padded(rows * (width + 32) - 32); };
-  switch (context->interpolation) {  // no function here makes contexts of 0, 8 and 16, but a host may
+  switch (context->interpolation) {  // this version makes no contexts of 0, 8 and 16, but answers for them
     case 0: return qimStsNotSupportedModeErr;
     case resizeInterpLinear: addRows(2); break;
     case resizeInterpCubic: addRows(4); break;

@@ -9,8 +9,8 @@
 
 namespace qim::QIM_CLASS {
 
-// Hosts may read the two records, so their layout is fixed. The library itself uses neither the two counts nor
-// sideTaps.
+// Contexts lie in hosts' memory, and may have been stored or come from another version of the library: the layout of
+// the two records is fixed. This version reads neither the two counts nor sideTaps.
 struct ResizeAxisTable {
   int32_t srcLen, dstLen;
   int32_t srcReduced, dstReduced;  // the same lengths over their greatest common divisor

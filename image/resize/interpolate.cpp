@@ -43,7 +43,8 @@ class Interpolation {
         large(tile.isLarge(taps, sampleBytes)) {
     if (tile.width < unit) repeatLastColumn();
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(picks + (i + 1) * padded(width));
-    if (!findPicks(8) && !findPicks(4)) findPicks(1);
+    // In tiles of one or two rows, it takes longer to find picks than to do without them.
+    if (tile.height < 3 || (!findPicks(8) && !findPicks(4))) findPicks(1);
     pixels = {readableColumns.clamp(firstTap(0)), readableColumns.clamp(lastTap(width - 1))};
     divide();
   }

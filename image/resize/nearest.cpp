@@ -19,7 +19,8 @@ class NearestColumns {
     beforeLast = width;
     while (beforeLast > 0 && index[beforeLast - 1] == index[width - 1]) beforeLast--;
     group = 0;
-    if (!hasShuffle) return;
+    // In tiles of one or two rows, it takes longer to find picks than to do without them.
+    if (!hasShuffle || tile.height < 3) return;
     // Enlarging, a group is as many pixels as fill the window; reducing, as many as lie in it.
     constexpr int64_t windowPixels = windowBytes / pixelBytes;
     const int64_t fit = min(windowPixels, 1 + (windowPixels - 1) * axis.dstLen / axis.srcLen);
@@ -45,14 +46,16 @@ class NearestColumns {
 
   // For groups of that many columns, finds the places of their pixels in the windows. False if some lie outside.
   bool findPicks(int64_t count) {
-    for (int64_t from = 0; from < width; from += count)
-      for (int64_t x = from; x < min(from + count, width); x++) {
-        const int64_t place = index[x] * int64_t(pixelBytes) - windowStart(from);
+    for (int64_t from = 0; from < width; from += count) {
+      const int64_t start = windowStart(from), next = min(from + count, width);
+      for (int64_t x = from; x < next; x++) {
+        const uint64_t place = uint64_t(index[x] * int64_t(pixelBytes) - start);
         if (place + pixelBytes > windowBytes) return false;
-        if (picksLanes) store(picks + 4 * x, int32_t(place / 4));
+        if (picksLanes) store(picks + 4 * x, uint32_t(place) / 4);
         else
           for (int i = 0; i < pixelBytes; i++) picks[x * pixelBytes + i] = uint8_t(place + i);
       }
+    }
     return true;
   }
 

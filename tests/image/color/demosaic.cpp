@@ -37,7 +37,7 @@ static Rgb16 demosaicked(const Image<uint16_t>& src, ImageSize size, int grid, i
 static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect region, Layout layout, int grid) {
   const ImageSize part = {std::min(region.width, size.width - region.x),
                           std::min(region.height, size.height - region.y)};
-  Image<Rgb16> dst(part, layout), expected = dst;
+  Image<Rgb16> dst(part, layout.other()), expected = dst;
   for (int y = 0; y < part.height; y++)
     for (int x = 0; x < part.width; x++) expected.set(x, y, demosaicked(src, size, grid, region.x + x, region.y + y));
   EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src.data(), region, size, src.step(), dst.data(), dst.step(), CfaGridOrder(grid)),
@@ -48,14 +48,16 @@ static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect
 
 // Random samples rarely change as much across as down; samples of few values do.
 TEST(Demosaic, WholeImagesAndRegions) {
-  forEachImage({2, 3, 4, 5, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 8}, [](ImageSize size, Layout layout) {
+  forEachImage({2, 3, 4, 5, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 40}, [](ImageSize size, Layout layout) {
     layout.gap &= ~1;  // rows start at whole samples
+    layout.otherGap &= ~1;
     Image<uint16_t> src(size, layout);
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x += 1 + y % 2) src.set(x, y, src.get(x, y) % 3 * 32767);
     for (int grid = 0; grid < 4; grid++)
       for (ImageRect region : {ImageRect{0, 0, size.width, size.height}, ImageRect{1, 1, INT32_MAX, INT32_MAX},
-                               ImageRect{size.width / 2, size.height / 2, 1, 1}, ImageRect{size.width / 3, 0, 18, 3}})
+                               ImageRect{size.width / 2, size.height / 2, 3, 2}, ImageRect{size.width / 3, 0, 18, 3},
+                               ImageRect{0, size.height / 3, 1, 4}})
         expectDemosaic(src, size, region, layout, grid);
   });
 }
@@ -82,11 +84,14 @@ TEST(Demosaic, ChecksPointersThenSizeThenGridThenRegion) {
       {src, dst, {0, -1, 2, 2}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {2, 0, 1, 1}, {2, 2}, 0, qimStsSizeErr},
       {src, dst, {0, 2, 1, 1}, {2, 2}, 0, qimStsSizeErr},
-      {src, dst, {0, 0, 0, 2}, {2, 2}, 0, qimStsSizeErr},
-      {src, dst, {0, 0, 2, 0}, {2, 2}, 0, qimStsSizeErr},
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(c.src, c.region, c.size, 4, c.dst, 12, CfaGridOrder(c.grid)), c.status);
+  for (ImageSize size : impossibleSizes) {
+    EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src, all, size, 4, dst, 12, cfaBGGR), qimStsSizeErr) << size;
+    const ImageRect region = {0, 0, size.width, size.height};
+    EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src, region, {2, 2}, 4, dst, 12, cfaBGGR), qimStsSizeErr) << size;
+  }
   EXPECT_EQ(dst[0], 7);
   // An odd step counts as the even one below it.
   EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src, all, {2, 2}, 5, dst, 13, cfaBGGR), qimStsNoErr);

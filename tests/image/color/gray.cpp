@@ -19,7 +19,7 @@ template <class Pixel, class Convert>
 static void convertsJustTheRegion(GrayWeights weights, int unit, Convert convert) {
   forEachImage(widths, heights, [=](ImageSize size, Layout layout) {
     Image<Pixel> src(size, layout);
-    Image<uint8_t> dst(size, layout), expected = dst;
+    Image<uint8_t> dst(size, layout.other()), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) {
         if (x % 3 == 0) src.set(x, y, Pixel{0, 3, 217});  // 26 by the one rule, 27 by the other
@@ -71,8 +71,8 @@ TEST(Gray, ChecksPointersThenSize) {
   uint8_t dst = 7;
   EXPECT_EQ(qimiRGBToGray_8u_C3C1R(nullptr, 3, &dst, 1, {0, 1}), qimStsNullPtrErr);
   EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, nullptr, 1, {0, 1}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, {1, 0}), qimStsSizeErr);
+  for (ImageSize size : impossibleSizes)
+    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src, 3, &dst, 1, size), qimStsSizeErr) << size;
   EXPECT_EQ(dst, 7);
 }
 

@@ -41,10 +41,18 @@ TEST(ResizeContext, SizesAndTheOrderOfChecks) {
   }
 }
 
-// Memory for a context, at a multiple of 64 bytes but for its offset.
+// Memory for a context, at a multiple of 64 bytes. What was in it before isn't 0.
 struct Buffer {
-  alignas(64) uint8_t bytes[4096] = {};
+  alignas(64) uint8_t bytes[4096];
+  Buffer() { memset(bytes, 7, sizeof bytes); }
 };
+// A context's record as numbers of 32 bits: its head, then its rows and its columns, without the addresses of tables.
+using Numbers = std::vector<std::vector<int>>;
+static Numbers record(const QimiResizeContext* context) {
+  int n[28];
+  memcpy(n, context, sizeof n);
+  return {{n, n + 8}, {n[8], n[9], n[10], n[11], n[16], n[17]}, {n[18], n[19], n[20], n[21], n[26], n[27]}};
+}
 static std::vector<int> indices(const ResizeAxisTable& axis) { return {axis.index, axis.index + axis.dstLen}; }
 static std::vector<float> coefs(const ResizeAxisTable& axis, int each) {
   return {axis.coef, axis.coef + each * axis.dstLen};
@@ -54,10 +62,7 @@ TEST(ResizeContext, Nearest) {
   Buffer buffer;
   EXPECT_EQ(qimiResizeNearestInit_8u({4, 2}, {2, 4}, buffer.bytes + 1), 0);
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes + 64);
-  EXPECT_EQ(context->tag, 0x4b617389);
-  EXPECT_EQ(context->interpolation, 1);
-  EXPECT_EQ(context->axisX.srcReduced, 2);
-  EXPECT_EQ(context->axisX.dstReduced, 1);
+  EXPECT_EQ(record(context), (Numbers{{0x4b617389, 1, 0, 0, 0, 0, 0, 0}, {2, 4, 1, 2, 0, 0}, {4, 2, 2, 1, 0, 0}}));
   EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.index), buffer.bytes + 64 + 112);
   EXPECT_EQ(indices(context->axisY), (std::vector<int>{0, 0, 1, 1}));
   EXPECT_EQ(indices(context->axisX), (std::vector<int>{0, 2}));
@@ -67,12 +72,9 @@ TEST(ResizeContext, Linear) {
   Buffer buffer;
   EXPECT_EQ(qimiResizeLinearInit_16u({4, 60}, {8, 220}, buffer.bytes), 0);
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes);
-  EXPECT_EQ(context->halfWidth, 1);
-  EXPECT_EQ(context->sideTaps[3], 1);
+  EXPECT_EQ(record(context), (Numbers{{0x4b617389, 2, 1, 0, 1, 1, 1, 1}, {60, 220, 3, 11, 2, 2}, {4, 8, 1, 2, 1, 1}}));
   EXPECT_EQ(indices(context->axisX), (std::vector<int>{-1, 0, 0, 1, 1, 2, 2, 3}));
   EXPECT_EQ(coefs(context->axisX, 1), (std::vector<float>{.75, .25, .75, .25, .75, .25, .75, .25}));
-  EXPECT_EQ(context->axisX.leadCount, 1);
-  EXPECT_EQ(context->axisX.trailCount, 1);
   EXPECT_EQ(context->axisY.index[104], 27);  // 28, but for the rounding of the ratio
   EXPECT_NEAR(context->axisY.coef[104], 1, 1e-6);
 
@@ -84,15 +86,14 @@ TEST(ResizeContext, Cubic) {
   Buffer buffer, scratch;
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes);
   const auto init = [&](float b, float c) {
-    EXPECT_EQ(qimiResizeCubicInit_32f({5, 4}, {5, 8}, b, c, buffer.bytes, scratch.bytes + 1), 0);
+    EXPECT_EQ(qimiResizeCubicInit_32f({5, 8}, {5, 16}, b, c, buffer.bytes, scratch.bytes + 1), 0);
     return coefs(context->axisX, 4);
   };
   const std::vector<float> catmullRom = init(0, 0.5f);
   EXPECT_EQ(catmullRom, (std::vector<float>{0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0}));
-  EXPECT_EQ(context->axisY.leadCount, 3);
-  EXPECT_EQ(context->axisY.trailCount, 3);
-  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.coef), buffer.bytes + 192);
-  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisX.coef), buffer.bytes + 320);
+  EXPECT_EQ(record(context), (Numbers{{0x4b617389, 6, 2, 0, 2, 2, 2, 2}, {8, 16, 1, 2, 3, 3}, {5, 5, 1, 1, 1, 2}}));
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.coef), buffer.bytes + 224);
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisX.coef), buffer.bytes + 480);
   const std::vector<float> y = coefs(context->axisY, 4);  // at 0.75 beyond the first pixel
   const float expected[] = {-0.0234375f, 0.2265625f, 0.8671875f, -0.0703125f};
   for (int i = 0; i < 4; i++) EXPECT_FLOAT_EQ(y[size_t(i)], expected[i]);
@@ -140,7 +141,7 @@ TEST(ResizeContext, WorkMemory) {
   Buffer huge = nearest;
   reinterpret_cast<QimiResizeContext*>(huge.bytes)->axisX.dstLen = 1 << 29;
   // Contexts that no function of the library makes.
-  const auto hostMade = [](int32_t interpolation, int32_t halfWidth) {
+  const auto ofAnotherKind = [](int32_t interpolation, int32_t halfWidth) {
     Buffer buffer;
     EXPECT_EQ(qimiResizeNearestInit_8u({90, 6}, {60, 4}, buffer.bytes), 0);
     QimiResizeContext* const context = reinterpret_cast<QimiResizeContext*>(buffer.bytes);
@@ -148,8 +149,8 @@ TEST(ResizeContext, WorkMemory) {
     context->halfWidth = halfWidth;
     return buffer;
   };
-  const Buffer sixTap = hostMade(resizeInterpSixTap, 3), eightTap = hostMade(resizeInterpSixTap, 4);
-  const Buffer downscale = hostMade(resizeInterpDownscaleOnly, 0), unknown = hostMade(0, 0);
+  const Buffer sixTap = ofAnotherKind(resizeInterpSixTap, 3), eightTap = ofAnotherKind(resizeInterpSixTap, 4);
+  const Buffer downscale = ofAnotherKind(resizeInterpDownscaleOnly, 0), unknown = ofAnotherKind(0, 0);
   const struct {
     const Buffer& context;
     ImageSize tile;

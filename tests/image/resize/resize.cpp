@@ -1,6 +1,7 @@
 #include <math.h>
 
 #include <algorithm>
+#include <memory>
 
 #include "core/registers.h"
 #include "tests/frame.h"
@@ -10,21 +11,31 @@ namespace qim::QIM_CLASS {
 enum Method { nearest = resizeInterpNearest, linear = resizeInterpLinear, cubic = resizeInterpCubic };
 static int tapsOf(Method method) { return method == nearest ? 1 : method == linear ? 2 : 4; }
 
-// The buffers that a resizing needs.
+// The buffers that a resizing needs: as large as the library asks for, and a forbidden page behind them.
 struct Resizing {
-  std::vector<uint8_t> context, work;
+  Image<uint8_t> context, work;
 
-  Resizing(Method method, ImageSize src, ImageSize dst) {
-    int32_t contextSize = 0, initSize = 0, workSize = 0;
+  // With work memory for tiles up to a size.
+  Resizing(Method method, ImageSize src, ImageSize dst, ImageSize tile)
+      : context(makeContext(method, src, dst)), work({workSize(tile), 1}, {}) {}
+  Resizing(Method method, ImageSize src, ImageSize dst) : Resizing(method, src, dst, dst) {}
+
+ private:
+  static Image<uint8_t> makeContext(Method method, ImageSize src, ImageSize dst) {
+    int32_t contextSize = 0, initSize = 0;
     EXPECT_EQ(qimiResizeGetSize_8u(src, dst, method, 0, &contextSize, &initSize), 0);
-    context.resize(size_t(contextSize));
-    std::vector<uint8_t> init(size_t(initSize + 1));  // used from an odd address
+    Image<uint8_t> context({contextSize, 1}, {});
+    const Image<uint8_t> init({initSize, 1}, {0, false, 1, false});  // at an odd address
     EXPECT_EQ(method == nearest  ? qimiResizeNearestInit_8u(src, dst, context.data())
               : method == linear ? qimiResizeLinearInit_8u(src, dst, context.data())
-                                 : qimiResizeCubicInit_32f(src, dst, 0, 0.5f, context.data(), &init[1]),
+                                 : qimiResizeCubicInit_32f(src, dst, 0, 0.5f, context.data(), init.data()),
               0);
-    EXPECT_EQ(qimiResizeGetBufferSize_8u(context.data(), dst, 1, &workSize), 0);
-    work.resize(size_t(workSize));
+    return context;
+  }
+  int workSize(ImageSize tile) const {
+    int32_t size = 0;
+    EXPECT_EQ(qimiResizeGetBufferSize_8u(context.data(), tile, 1, &size), 0);
+    return size;
   }
 };
 
@@ -98,8 +109,8 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
         src.set(column, row, pixel);
       }
 
-  Image<Pixel> dst(size, layout), expected = dst;
-  Resizing resizing(method, from, to);
+  Image<Pixel> dst(size, layout.other()), expected = dst;
+  const Resizing resizing(method, from, to, size);
   const int64_t originX = int64_t(double(from.width) / to.width * offset.x) - x.first;
   const int64_t originY = int64_t(double(from.height) / to.height * offset.y) - y.first;
   const uint8_t* const origin = src.template data<uint8_t>() + originY * src.step() + originX * int(sizeof(Pixel));
@@ -127,13 +138,13 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   EXPECT_TRUE(same(dst, expected));
 }
 
-// Random sizes, ratios and tiles. Every third is a reduction: by 2 both ways, which has a kernel of its own, or by up
-// to 2.4, where the taps of some columns fit a vector and those of others don't.
+// Random sizes, ratios and tiles. Every third is a reduction: often by 2 both ways, which has a kernel of its own, else
+// by up to 3. From 2.2 to 2.4, the taps of some columns fit a vector and those of others don't.
 template <class Pixel, class Element>
 static void resizesJustTheTile(Method method, Call<Element> call) {
   for (int i = 0; i < 400 && !testing::Test::HasFailure(); i++) {
-    const int tenths = randomFrom(0, 1) ? 20 : randomFrom(21, 24);
     const auto length = [&](int& from, int& to) {
+      const int tenths = std::array{20, 20, 20, 22, 24, 30}[size_t(randomFrom(0, 5))];
       to = randomFrom(1, i % 3 ? 300 : 70);
       from = i % 3 ? randomFrom(tapsOf(method), i % 2 ? 30 : 300) : std::max(tapsOf(method), to * tenths / 10);
     };
@@ -147,9 +158,10 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
       size = {randomFrom(1, to.width - offset.x), randomFrom(1, to.height - offset.y)};
     }
     const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : randomFrom(0, 15) << 4 | 1;
-    const int gap = randomFrom(0, 5) * int(sizeof(Element)), slack = randomFrom(0, 1) * randomFrom(0, 70);
+    const auto gap = [] { return randomFrom(0, 5) * int(sizeof(Element)); };
+    const int slack = randomFrom(0, 1) * randomFrom(0, 70);
     resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
-                               {gap, randomFrom(0, 1) == 1, slack, randomFrom(0, 1) == 1});
+                               {gap(), randomFrom(0, 1) == 1, slack, randomFrom(0, 1) == 1, gap()});
   }
 }
 
@@ -169,6 +181,10 @@ static StatusCode withBorder(const Element* src, int32_t srcStep, Element* dst, 
 TEST(Resize, Nearest) {
   resizesJustTheTile<uint8_t>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C1R>);
   resizesJustTheTile<Rgb8>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>);
+  // In sources wider than a million pixels, ties are no longer told from what lies beside them. So the pixels of two
+  // neighbouring columns once lie further apart than a vector reaches.
+  resizeTile<Rgb8, uint8_t>(nearest, withoutBorder<uint8_t, qimiResizeNearest_8u_C3R>, {1 << 22, 3}, {1 << 20, 3},
+                            {(1 << 18) - 21, 0}, {40, 3}, 0, {});
   resizesJustTheTile<float>(nearest, withoutBorder<float, qimiResizeNearest_32f_C1R>);
   resizesJustTheTile<std::array<float, 3>>(nearest, withoutBorder<float, qimiResizeNearest_32f_C3R>);
 }
@@ -201,7 +217,7 @@ static void halvesLikeAnyRatio() {
   std::vector<T> src(from.width * from.height), whole(to.width * to.height), tiles(whole.size());
   for (T& pixel : src) pixel = T(0.7f * randomFrom(0, sizeof(T) == 1 ? 255 : 65535));
   Resizing resizing(linear, from, to);
-  for (const uint32_t rounding : {0x0000, 0x4000}) {  // to nearest, and up
+  for (const uint32_t rounding : {0x0000, 0x2000, 0x4000, 0x6000}) {  // to nearest, down, up, towards zero
     const uint32_t before = mxcsrSetRounding(rounding);
     const auto make = [&](int x, int width, std::vector<T>& dst) {
       EXPECT_EQ(resize(&src[2 * x], srcStep, &dst[x], dstStep, {x, 0}, {width, to.height}, resizeBorderReplicate,
@@ -242,15 +258,15 @@ TEST(Resize, TilesJoinWithoutSeams) {
         origin, srcStep, tile, dstStep, offset, size, resizeBorderReplicate, nullptr, context, work);
   };
   for (const Method method : {nearest, linear, cubic}) {
-    Resizing resizing(method, from, to);
-    EXPECT_EQ(resize(method, {0, 0}, to, whole, resizing.context.data(), resizing.work.data()), 0);
-    std::vector<uint8_t> copy(resizing.context.size() + 64);
-    uint8_t* const context = &copy[(uintptr_t(resizing.context.data()) - uintptr_t(copy.data())) % 64];
-    memcpy(context, resizing.context.data(), resizing.context.size());
-    std::fill(resizing.context.begin(), resizing.context.end(), uint8_t(0x7F));
+    auto first = std::make_unique<Resizing>(method, from, to);
+    EXPECT_EQ(resize(method, {0, 0}, to, whole, first->context.data(), first->work.data()), 0);
+    const Resizing copy = *first;
+    first.reset();
     for (int y = 0; y < to.height; y += 150)
       for (int x = 0; x < to.width; x += 153)
-        EXPECT_EQ(resize(method, {x, y}, {153, 150}, tiles, context, resizing.work.data()), 0);
+        EXPECT_EQ(resize(method, {x, y}, {153, 150}, tiles, copy.context.data(), copy.work.data()), 0);
+    for (int y = 7; y < to.height; y += 50)  // single rows are made in a way of their own
+      EXPECT_EQ(resize(method, {0, y}, {to.width, 1}, tiles, copy.context.data(), copy.work.data()), 0);
     EXPECT_EQ(memcmp(tiles.data(), whole.data(), tiles.size() * sizeof(float)), 0);
   }
 }
