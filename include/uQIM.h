@@ -158,9 +158,13 @@ StatusCode qimiScale_16u8u_C3R(const uint16_t* src, int32_t srcStep, uint8_t* ds
 typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
 
 /*
- * Makes red, green and blue from a sensor's raw data, which have one colour at each pixel. src and size are those of
- * the whole image, of at least 2 x 2 pixels; dst points to the region's first pixel. The region must begin inside the
- * image; any part of it beyond the image is left out. An unknown grid is qimStsBadArgErr.
+ * Makes red, green and blue from a sensor's raw data, which have one colour at each pixel. The other two are means of
+ * the nearest pixels that have them, green just of those above and below or left and right, where the image changes
+ * less.
+ *
+ * src and size are those of the whole image, of at least 2 x 2 pixels; dst points to the region's first pixel. The
+ * region must begin inside the image; any part of it beyond the image is left out. An odd step counts as the even one
+ * below it. An unknown grid is qimStsBadArgErr.
  */
 StatusCode qimiCFAToRGB_16u_C1C3R(const uint16_t* src, ImageRect region, ImageSize size, int32_t srcStep, uint16_t* dst,
                                   int32_t dstStep, CfaGridOrder grid);
@@ -196,20 +200,25 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  *   qimiResizeLinear_8u_C1R(src + y * srcStep + x, srcStep, dst + (int64_t)offset.y * dstStep + offset.x, dstStep,
  *                           offset, tile, resizeBorderReplicate, 0, context, work);
  *
- * Tiles join without seams. Threads may share a context, but each needs its own work buffer. Contexts may be copied
- * between buffers that start on 64-byte boundaries.
+ * Tiles join without seams. With r = from.width / to.width, a tile of columns x to x + n - 1 reads columns floor(r * x)
+ * to ceil(r * (x + n)) - 1 of the source; linear interpolation one more on each side, cubic interpolation two. So it is
+ * with rows.
+ *
+ * Threads may share a context, but each needs its own work buffer. What is in a context is the library's own; it may be
+ * stored, and copied between buffers that start on 64-byte boundaries.
  *
  * Neither linear nor cubic interpolation averages: below half the size, thin lines break up. Halve such an image first,
  * again and again while it stays larger than the result: linear interpolation to exactly half gives the means of 2 x 2
- * pixels. Both interpolations take one channel: resize a colour image as three gray ones.
+ * pixels. Leave out the last row or column where their number is odd. Both interpolations take one channel: resize a
+ * colour image as three gray ones.
  */
 
 /* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
 typedef enum {
-  resizeInterpNearest = 1,
+  resizeInterpNearest = 1, /* the pixel that holds the new one's centre; between two, the left or upper one */
   resizeInterpLinear = 2,
   resizeInterpCubic = 6,
-  resizeInterpDownscaleOnly = 8, /* only qimiResizeGetSize knows this one and the next */
+  resizeInterpDownscaleOnly = 8, /* no function makes a context for this one or the next */
   resizeInterpSixTap = 16
 } QimiResizeInterpolation;
 
@@ -229,8 +238,8 @@ typedef enum {
 } ResizeBorderType;
 
 /*
- * The bytes of a context, and of the buffer `init` that qimiResizeCubicInit_32f uses while it runs. The mode must be 0.
- * All three functions do the same.
+ * The bytes of a context, and of the buffer `init` that qimiResizeCubicInit_32f uses while it runs. All three functions
+ * do the same. An unknown interpolation is qimStsInterpolationErr; the mode must be 0 (qimStsNotSupportedModeErr).
  *
  * A width or height of 0 gives the warning qimStsNoOperation, here and in all other functions for resizing. Nothing is
  * written then, not even these sizes.
@@ -252,15 +261,19 @@ StatusCode qimiResizeLinearInit_16u(ImageSize src, ImageSize dst, void* context)
 StatusCode qimiResizeLinearInit_32f(ImageSize src, ImageSize dst, void* context);
 StatusCode qimiResizeCubicInit_32f(ImageSize src, ImageSize dst, float b, float c, void* context, void* init);
 
-/* The bytes of work memory for tiles up to a size. All three functions do the same. */
+/*
+ * The bytes of work memory for tiles up to a size, of 1, 3 or 4 channels (qimStsNumChannelsErr). A tile that is wider or
+ * higher than the destination needs no more than that, and gives the warning qimStsSizeWrn. All three functions do the
+ * same.
+ */
 StatusCode qimiResizeGetBufferSize_8u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 StatusCode qimiResizeGetBufferSize_16u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 StatusCode qimiResizeGetBufferSize_32f(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 
 /*
  * Make the tile of the destination that begins at the offset; the example above shows how src and dst follow from it.
- * Any part of the tile beyond the destination is left out, with the warning qimStsSizeWrn if the tile is wider or
- * higher than the whole destination. An offset outside the destination is qimStsOutOfRangeErr. Steps must be multiples
+ * Any part of the tile beyond the destination is left out, with the same warning if the tile is wider or higher than
+ * the whole destination. An offset outside the destination is qimStsOutOfRangeErr. Steps must be multiples
  * of a sample's size (qimStsStepErr). The border value isn't used: pass null.
  */
 StatusCode qimiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
@@ -422,9 +435,13 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
  * if the first image shows everything x pixels further right and y further down than the second. Shifts to the left and
  * upwards count from the far end: column width - 3 means 3 to the left.
  *
- * The inverse transform needs sides that are powers of two. For other sizes, subtract from each image its mean, without
- * which the greatest value often lies at (0, 0), and pad both with zeros. Or store the images as complex numbers, and
- * multiply the spectra of qimiDFTFwd_CToC_32fc_C1R yourself for qimiDFTInv_CToC_32fc_C1R.
+ * In photos, large bright areas hide that value. Divide each product by its magnitude there, best in complex images,
+ * which have an inverse transform for every size. With the spectra a and b, all numbers become
+ *
+ *   float re = a[i].re * b[i].re + a[i].im * b[i].im, im = a[i].im * b[i].re - a[i].re * b[i].im;
+ *   float magnitude = fmaxf(hypotf(re, im), FLT_MIN);
+ *   product[i].re = re / magnitude;
+ *   product[i].im = im / magnitude;
  */
 StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step, float* dst,
                                    int32_t dstStep, ImageSize size);
@@ -445,8 +462,8 @@ typedef struct MomentState MomentState;
 /*
  * A moment is the sum of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
  * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The image's first pixel has the
- * coordinates `offset`. The channel is always 0; before the first image, GetSpatialMoment gives qimStsChannelErr. A
- * step that is smaller than a row is qimStsStrideErr. The hint makes no difference.
+ * coordinates `offset`. The channel is always 0; any other, and any before the first image, is qimStsChannelErr. Steps
+ * must be positive, and at least as large as a row (qimStsStrideErr). The hint makes no difference.
  *
  * With m10 for mOrd = 1 and nOrd = 0, the centre of mass is x = m10 / m00, y = m01 / m00.
  */
@@ -465,8 +482,8 @@ StatusCode qimsSum_32f(const float* src, int32_t length, float* sum, QimsHint hi
 typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
 
 /*
- * Raises the elements below the level to it (relationLess), or lowers those above it (relationGreater). A NaN becomes
- * the level on processors without AVX, and stays a NaN on all others.
+ * Raises the elements below the level to it (relationLess), or lowers those above it (relationGreater). Any other
+ * relation is qimStsBadArgErr. A NaN becomes the level on processors without AVX, and stays a NaN on all others.
  */
 StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float level, ThresholdRelation relation);
 
@@ -476,9 +493,12 @@ StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float level, Thres
  * Each call takes one block of 8 x 8 samples. Coefficients and tables are in natural order, row by row; only rawTable
  * is in the zigzag order of a JPEG file. Steps must be positive.
  *
- * The forward transform subtracts 128 from the samples, and divides the coefficients by the quantisers. It needs their
- * reciprocals, which QuantFwdTableInit computes; a quantiser of 0 gives the warning qimStsDivByZero. The inverse
- * transform takes the quantisers themselves, adds 128 and clamps the samples to 0 ... 255.
+ * The forward transform subtracts 128 from the samples, and divides the coefficients, already rounded, by the
+ * quantisers. It needs their reciprocals, 32768 / quantiser rounded to nearest. QuantFwdTableInit computes them from
+ * quantisers of 8 bits; a quantiser of 0 gives the warning qimStsDivByZero.
+ *
+ * The inverse transform takes the quantisers themselves, adds 128 and clamps the samples to 0 ... 255. A coefficient
+ * times its quantiser must fit in 16 bits, as it does in all blocks from the forward transform: else it wraps.
  */
 StatusCode qimiQuantFwdTableInit_JPEG_8u16u(const uint8_t* rawTable, uint16_t* fwdTable);
 StatusCode qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(const uint8_t* src, int32_t srcStep, int16_t* dst,
