@@ -57,9 +57,10 @@ CacheSize largestCache(const Cpu& cpu) {
   return size > 0 ? CacheSize{qimStsNoErr, size} : CacheSize{qimStsUnknownCacheSize, 0};
 }
 
+static const CacheSize cache = largestCache(Cpu());
+
 StatusCode getLargestCacheSize(int32_t* size) {
   if (!size) return qimStsNullPtrErr;
-  static const CacheSize cache = largestCache(Cpu());
   *size = cache.bytes;
   return cache.status;
 }

@@ -5,27 +5,28 @@
 
 namespace qim::QIM_CLASS {
 
-struct Imagined : Cpu {
+// The processor that a test makes up. Each starts with imagined = {}.
+static struct Imagined {
   uint32_t maxLeaf = 13;
   const char* vendor = "GenuineOrlex";
   uint32_t leaf1Eax = 0, leaf1Ecx = 0, leaf7Ebx = 0, savedStates = 7;
   CpuidRegisters leaf2 = {};
   std::vector<CpuidRegisters> leaf4;
+} imagined;
 
-  CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const override {
-    CpuidRegisters r = {maxLeaf, 0, 0, 0};
-    memcpy(&r.ebx, vendor, 4);
-    memcpy(&r.edx, vendor + 4, 4);
-    memcpy(&r.ecx, vendor + 8, 4);
-    if (leaf == 1) r = {leaf1Eax, 0, leaf1Ecx, 1 << 23 | 3 << 25};
-    if (leaf == 2) r = leaf2;
-    if (leaf == 4) r = subleaf < leaf4.size() ? leaf4[subleaf] : CpuidRegisters{};
-    if (leaf == 7) r = {0, leaf7Ebx, 0, 0};
-    if (leaf == 0x20000001) r = {0, 0, 0, 2};
-    return r;
-  }
-  uint32_t xcr0() const override { return savedStates; }
-};
+static CpuidRegisters imaginedCpuid(uint32_t leaf, uint32_t subleaf) {
+  CpuidRegisters r = {imagined.maxLeaf, 0, 0, 0};
+  memcpy(&r.ebx, imagined.vendor, 4);
+  memcpy(&r.edx, imagined.vendor + 4, 4);
+  memcpy(&r.ecx, imagined.vendor + 8, 4);
+  if (leaf == 1) r = {imagined.leaf1Eax, 0, imagined.leaf1Ecx, 1 << 23 | 3 << 25};
+  if (leaf == 2) r = imagined.leaf2;
+  if (leaf == 4) r = subleaf < imagined.leaf4.size() ? imagined.leaf4[subleaf] : CpuidRegisters{};
+  if (leaf == 7) r = {0, imagined.leaf7Ebx, 0, 0};
+  if (leaf == 0x20000001) r = {0, 0, 0, 2};
+  return r;
+}
+static constexpr Cpu cpu = {imaginedCpuid, [] { return imagined.savedStates; }};
 
 enum : uint32_t {
   // Leaf 1, ECX.
@@ -73,43 +74,44 @@ TEST(Cpu, ClassFollowsFeatures) {
       {"AVX2 in a leaf that doesn't exist", avxReady | fma, avx2 | bmi1 | bmi2, 7, 4, 5, 0x3df},
   };
   for (const auto& c : cases) {
-    Imagined cpu;
-    cpu.leaf1Ecx = c.ecx;
-    cpu.leaf7Ebx = c.ebx;
-    cpu.savedStates = c.savedStates;
-    cpu.maxLeaf = c.maxLeaf;
+    imagined = {};
+    imagined.maxLeaf = c.maxLeaf;
+    imagined.leaf1Ecx = c.ecx;
+    imagined.leaf7Ebx = c.ebx;
+    imagined.savedStates = c.savedStates;
     const ClassChoice choice = chooseClass(featureMask(cpu));
     EXPECT_EQ(choice.processorClass, c.processorClass) << c.processor;
     EXPECT_EQ(choice.enabledFeatures, c.enabled) << c.processor;
   }
-  Imagined family11;
-  family11.leaf1Eax = 0xB00;
-  EXPECT_EQ(featureMask(family11), 0x1007u);
+  imagined = {};
+  imagined.leaf1Eax = 0xB00;  // family 11
+  EXPECT_EQ(featureMask(cpu), 0x1007u);
 }
 
 TEST(Cpu, LargestCache) {
   const auto cache = [](uint32_t type, uint32_t ways, uint32_t sets) {
     return CpuidRegisters{type, (ways - 1) << 22 | 63, sets - 1, 0};
   };
-  Imagined cpu;
-  const auto expect = [&cpu](StatusCode status, int bytes) {
+  imagined = {};
+  const auto expect = [](StatusCode status, int bytes) {
     EXPECT_EQ(largestCache(cpu).status, status);
     EXPECT_EQ(largestCache(cpu).bytes, bytes);
   };
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
+  imagined.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
-  cpu.vendor = "AnotherMaker";
+  imagined.vendor = "AnotherMaker";
   expect(qimStsNotSupportedCpu, 0);
-  cpu.vendor = "GenuineOrlex";
+  imagined.vendor = "GenuineOrlex";
 
-  cpu.maxLeaf = 3;  // leaf 2 only
+  imagined.maxLeaf = 3;  // leaf 2 only
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};  // 256 and 512 KiB, 16 MiB, and a register that doesn't count
+  // 256 and 512 KiB, 16 MiB, and a register that doesn't count.
+  imagined.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};
   expect(qimStsNoErr, 16 << 20);
-  cpu.leaf2.eax = 0x00432102;
+  imagined.leaf2.eax = 0x00432102;
   expect(qimStsUnknownCacheSize, 0);
-  cpu.maxLeaf = 1;
+  imagined.maxLeaf = 1;
   expect(qimStsNotSupportedCpu, 0);
 
   EXPECT_EQ(getLargestCacheSize(nullptr), qimStsNullPtrErr);

@@ -55,20 +55,17 @@ TEST(Registers, X87Words) {
 }
 
 TEST(Registers, ProcessorRecord) {
-  struct : Cpu {
-    CpuidRegisters cpuid(uint32_t leaf, uint32_t) const override {
-      switch (leaf) {
-        case 0: return {4, 0, 0, 0};
-        case 1:
-          return {0x0A5B2C7D, 8 << 16, 1 << 0 | 1 << 19 | 1 << 22 | 1 << 27, 1 << 4 | 1 << 23 | 1 << 26 | 1 << 28};
-        case 2: return {0x11, 0x12, 0x13, 0x14};
-        case 4: return {5u << 26, 0, 0, 0};
-        case 0x80000000: return {0x80000001, 0, 0, 0};
-        case 0x80000001: return {0, 0, 0, 1 << 29};
-        default: return {};
-      }
+  const Cpu cpu = {[](uint32_t leaf, uint32_t) -> CpuidRegisters {
+    switch (leaf) {
+      case 0: return {4, 0, 0, 0};
+      case 1: return {0x0A5B2C7D, 8 << 16, 1 << 0 | 1 << 19 | 1 << 22 | 1 << 27, 1 << 4 | 1 << 23 | 1 << 26 | 1 << 28};
+      case 2: return {0x11, 0x12, 0x13, 0x14};
+      case 4: return {5u << 26, 0, 0, 0};
+      case 0x80000000: return {0x80000001, 0, 0, 0};
+      case 0x80000001: return {0, 0, 0, 1 << 29};
+      default: return {};
     }
-  } cpu;
+  }};
   CpuInfo info;
   memset(&info, 0xEE, sizeof info);
   EXPECT_EQ(fillCpuInfo(&info, cpu), 0x11u);
