@@ -1,6 +1,7 @@
 #include "core/memory.h"
 
 #include <algorithm>
+#include <fstream>
 
 #include "tests/frame.h"
 
@@ -34,6 +35,10 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
       qimsFree(blocks[i]);
     }
   }
+  // Memory that is still marked for large pages (hg) would be the host's heap.
+  std::ifstream maps("/proc/self/smaps");
+  const std::string text(std::istreambuf_iterator<char>(maps), {});
+  EXPECT_EQ(text.find(" hg"), text.npos);
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
@@ -49,6 +54,10 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(qimsMalloc_32f(0x40000010), nullptr);
   EXPECT_EQ(qimsMalloc_32f(-1), nullptr);
   EXPECT_EQ(qimsMalloc_8u(0), nullptr);
+  for (int length : {1, 8 << 20}) {
+    mallocsUntilRefusal = 0;
+    EXPECT_EQ(qimsMalloc_8u(length), nullptr);
+  }
   qimiFree(nullptr);
   uint8_t* const byte = qimsMalloc_8u(1);
   EXPECT_EQ(uintptr_t(byte) % 64, 0u);
