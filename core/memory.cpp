@@ -25,17 +25,17 @@ struct alignas(alignment) Origin {
 void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
   const bool large = size >= largeBlock;
-  const int64_t boundary = large ? largePage : alignment, used = int64_t(sizeof(Origin)) + size;
-  const size_t bytes = size_t(boundary + roundUp(used, boundary));
+  const int64_t boundary = large ? largePage : alignment;
+  const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary + roundUp(size, boundary));
   void* const memory =
       large ? mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0) : malloc(bytes);
   if (!memory || memory == MAP_FAILED) return nullptr;
-  Origin* const origin = alignUp(static_cast<Origin*>(memory), boundary);
+  Origin* const block = alignUp(static_cast<Origin*>(memory) + 1, boundary);
+  block[-1] = {memory, large ? bytes : 0};
   // An end that fills less than half a large page stays in small ones: the page would take up the rest of its memory,
   // too. Where the system ignores the wish, only time is lost.
-  if (large) madvise(origin, size_t((used + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
-  *origin = {memory, large ? bytes : 0};
-  return origin + 1;
+  if (large) madvise(block, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
+  return block;
 }
 
 void alignedFree(void* block) noexcept {

@@ -36,8 +36,12 @@ enum : uint32_t {
   sse41 = 1 << 19,
   sse42 = 1 << 20,
   movbe = 1 << 22,
+  aes = 1 << 25,
+  pclmulqdq = 1 << 1,
   osxsave = 1 << 27,
   avx = 1 << 28,
+  f16c = 1 << 29,
+  rdrand = 1 << 30,
   core2 = sse3 | ssse3,
   sse4 = core2 | sse41 | sse42,
   avxReady = sse4 | osxsave | avx,
@@ -63,14 +67,17 @@ TEST(Cpu, ClassFollowsFeatures) {
       {"low power", core2 | movbe, 0, 7, 13, 3, 0x3f},
       {"SSE4.1", core2 | sse41, 0, 7, 13, 4, 0x5f},
       {"SSE4.2 with MOVBE", sse4 | movbe, 0, 7, 13, 4, 0xdf},
+      {"AES and PCLMULQDQ", sse4 | aes | pclmulqdq, 0, 7, 13, 4, 0xcdf},
       {"AVX not saved by the system", avxReady, 0, 3, 13, 4, 0xdf},
+      {"SSE not saved by the system", avxReady, 0, 5, 13, 4, 0xdf},
       {"AVX, but no XGETBV", sse4 | avx, 0, 7, 13, 4, 0xdf},
       {"AVX", avxReady | movbe, 0, 7, 13, 5, 0x3df},
+      {"RDRAND and F16C", avxReady | rdrand | f16c, 0, 7, 13, 5, 0x63df},
       {"AVX2 without BMI2", avxReady | fma, avx2 | bmi1, 7, 13, 5, 0x3df},
       {"AVX2 without BMI1", avxReady | fma, avx2 | bmi2, 7, 13, 5, 0x3df},
       {"AVX2 without FMA", avxReady, avx2 | bmi1 | bmi2, 7, 13, 5, 0x3df},
       {"FMA without AVX2", avxReady | fma, bmi1 | bmi2, 7, 13, 5, 0x3df},
-      {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 13, 6, 0x83ff},
+      {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 7, 6, 0x83ff},
       {"AVX2 in a leaf that doesn't exist", avxReady | fma, avx2 | bmi1 | bmi2, 7, 4, 5, 0x3df},
   };
   for (const auto& c : cases) {
@@ -90,14 +97,17 @@ TEST(Cpu, ClassFollowsFeatures) {
 
 TEST(Cpu, LargestCache) {
   const auto cache = [](uint32_t type, uint32_t ways, uint32_t sets) {
-    return CpuidRegisters{type, (ways - 1) << 22 | 63, sets - 1, 0};
+    return CpuidRegisters{type, (ways - 1) << 22 | 1 << 12 | 63, sets / 2 - 1, 0};  // two partitions, lines of 64 bytes
   };
   imagined = {};
   const auto expect = [](StatusCode status, int bytes) {
     EXPECT_EQ(largestCache(cpu).status, status);
     EXPECT_EQ(largestCache(cpu).bytes, bytes);
   };
+  imagined.maxLeaf = 4;
   expect(qimStsUnknownCacheSize, 0);
+  imagined.leaf4 = {cache(3, 1024, 65536)};  // 2^32 bytes
+  expect(qimStsNoErr, INT32_MAX);
   imagined.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
   imagined.vendor = "AnotherMaker";
@@ -118,6 +128,7 @@ TEST(Cpu, LargestCache) {
   int32_t size = -1;
   EXPECT_EQ(getLargestCacheSize(&size), largestCache(Cpu()).status);
   EXPECT_EQ(size, largestCache(Cpu()).bytes);
+  EXPECT_GT(assumedCacheSize(), 0);
 }
 
 // Puts back the class that the test program runs in.
@@ -128,20 +139,32 @@ struct KeepClass {
 
 TEST(Cpu, ClassByType) {
   const KeepClass keep;
-  EXPECT_EQ(initCpuByType(38), qimStsNoErr);
+  const struct {
+    int code, processorClass;
+    uint64_t enabled;
+  } cases[] = {{0, 1, 0xf},   {33, 2, 0x1f},  {36, 3, 0x3f},   {35, 4, 0x5f},
+               {69, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(initCpuByType(c.code), qimStsNoErr);
+    EXPECT_EQ(processorClass, c.processorClass);
+    EXPECT_EQ(getEnabledFeatures(), c.enabled);
+  }
+  for (int code : {1, 11, 64, 96}) EXPECT_EQ(initCpuByType(code), qimStsNotSupportedCpu);
+  for (int code : {12, 1000}) EXPECT_EQ(initCpuByType(code), qimStsCpuMismatch);
   EXPECT_EQ(processorClass, 4);
-  EXPECT_EQ(getEnabledFeatures(), 0xcdfu);
-  EXPECT_EQ(initCpuByType(5), qimStsNotSupportedCpu);
-  EXPECT_EQ(initCpuByType(1000), qimStsCpuMismatch);
+  EXPECT_EQ(initCpuByType(-1), qimStsNonOrlexCpu);  // of another maker; the features that were forced stay
   EXPECT_EQ(processorClass, 4);
-  initCpuByType(-1);  // the features that were forced stay
-  EXPECT_EQ(processorClass, 4);
+  EXPECT_TRUE(testEnabledFeatures(featureSse3 | featureSse42));
+  EXPECT_FALSE(testEnabledFeatures(featureSse3 | featureAvx));
 
   uint64_t mask = featureInfoAsked;
-  CpuidRegisters info = {0, 0, 0, 0};
+  CpuidRegisters info = {13, 0, 1, 0};
   EXPECT_EQ(getCpuFeaturesEx(&mask, &info), qimStsNoErr);
   EXPECT_EQ(mask, 0xcdfu);
-  EXPECT_EQ(info.ebx, Cpu().cpuid(0, 0).ebx);
+  EXPECT_EQ(info.eax, Cpu().cpuid(13, 1).eax);
+  EXPECT_EQ(getCpuFeaturesEx(&mask, &info), qimStsNoErr);  // without the tag, leaf 1
+  EXPECT_EQ(info.edx, Cpu().cpuid(1, 0).edx);
+  EXPECT_EQ(getCpuFeaturesEx(&mask, nullptr), qimStsNoErr);
   EXPECT_EQ(getCpuFeaturesEx(nullptr, &info), qimStsNullPtrErr);
 }
 
