@@ -152,7 +152,7 @@ TEST(Cpu, ClassByType) {
   for (int code : {1, 11, 64, 96}) EXPECT_EQ(initCpuByType(code), qimStsNotSupportedCpu);
   for (int code : {12, 1000}) EXPECT_EQ(initCpuByType(code), qimStsCpuMismatch);
   EXPECT_EQ(processorClass, 4);
-  EXPECT_EQ(initCpuByType(-1), qimStsNonOrlexCpu);  // of another maker; the features that were forced stay
+  EXPECT_EQ(initCpuByType(-1), qimStsNonOrlexCpu);  // the machine is of another maker; forced features stay
   EXPECT_EQ(processorClass, 4);
   EXPECT_TRUE(testEnabledFeatures(featureSse3 | featureSse42));
   EXPECT_FALSE(testEnabledFeatures(featureSse3 | featureAvx));

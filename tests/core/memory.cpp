@@ -36,10 +36,18 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
       qimsFree(blocks[i]);
     }
   }
-  // Memory that is still marked for large pages (hg) would be the host's heap.
-  std::ifstream maps("/proc/self/smaps");
-  const std::string text(std::istreambuf_iterator<char>(maps), {});
-  EXPECT_EQ(text.find(" hg"), text.npos);
+}
+
+// The heap is the host's. What is once marked for large pages there (hg) would stay so.
+TEST(Memory, LargeBlocksLeaveNothingBehind) {
+  for (int i = 0; i < 2; i++) {  // the first large block isn't in the heap in any case
+    uint8_t* const block = qimsMalloc_8u(5 << 20);
+    const std::vector<uint8_t> behind(100000);
+    qimsFree(block);
+    std::ifstream maps("/proc/self/smaps");
+    const std::string text(std::istreambuf_iterator<char>(maps), {});
+    EXPECT_EQ(text.find(" hg"), text.npos);
+  }
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
