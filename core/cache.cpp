@@ -19,9 +19,8 @@ static const struct {
 };
 
 int32_t cacheSizeFromLeaf2(const Cpu& cpu) {
-  CpuidRegisters r = cpu.cpuid(2, 0);
-  if ((r.eax & 0xff) != 1) return -1;
-  r.eax &= 0xffffff00;  // its low byte is no descriptor
+  const CpuidRegisters r = cpu.cpuid(2, 0);
+  if ((r.eax & 0xff) != 1) return -1;  // the lowest byte names no cache: no descriptor is 1
   const auto names = [&r](uint8_t descriptor) {
     for (uint32_t word : {r.eax, r.ebx, r.ecx, r.edx}) {
       if (word >> 31) continue;  // holds no descriptors
@@ -57,9 +56,10 @@ CacheSize largestCache(const Cpu& cpu) {
   return size > 0 ? CacheSize{qimStsNoErr, size} : CacheSize{qimStsUnknownCacheSize, 0};
 }
 
+static const CacheSize cache = largestCache(Cpu());
+
 StatusCode getLargestCacheSize(int32_t* size) {
   if (!size) return qimStsNullPtrErr;
-  static const CacheSize cache = largestCache(Cpu());
   *size = cache.bytes;
   return cache.status;
 }

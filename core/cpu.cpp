@@ -5,13 +5,13 @@
 
 namespace qim {
 
-CpuidRegisters Cpu::cpuid(uint32_t leaf, uint32_t subleaf) const {
+CpuidRegisters readCpuid(uint32_t leaf, uint32_t subleaf) {
   CpuidRegisters r;
   __cpuid_count(leaf, subleaf, r.eax, r.ebx, r.ecx, r.edx);
   return r;
 }
 
-uint32_t Cpu::xcr0() const {
+uint32_t readXcr0() {
   uint32_t low, high;
   __asm__("xgetbv" : "=a"(low), "=d"(high) : "c"(0));
   return low;
@@ -27,9 +27,11 @@ static bool bit(uint32_t word, int n) { return word >> n & 1; }
 
 bool osSupportsAvx(const Cpu& cpu) {
   const uint32_t ecx = cpu.cpuid(1, 0).ecx;
-  // Bit 27, OSXSAVE, must be looked at first: without it, the processor has no instruction that reads XCR0. There, bits
-  // 1 and 2 stand for the SSE and the AVX registers.
-  return bit(ecx, 27) && bit(ecx, 28) && (cpu.xcr0() & 6) == 6;
+  const bool osxsave = bit(ecx, 27), avx = bit(ecx, 28);
+  if (!osxsave || !avx) return false;  // without OSXSAVE, the processor has no instruction that reads XCR0
+  const uint32_t saved = cpu.xcr0();
+  const bool lowerHalves = bit(saved, 1), upperHalves = bit(saved, 2);  // the lower ones are the SSE registers
+  return lowerHalves && upperHalves;
 }
 
 uint64_t featureMask(const Cpu& cpu) {

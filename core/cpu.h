@@ -10,10 +10,13 @@ struct CpuidRegisters {
   uint32_t eax, ebx, ecx, edx;
 };
 
-// What the processor says of itself. Tests derive imagined processors from it.
+CpuidRegisters readCpuid(uint32_t leaf, uint32_t subleaf);
+uint32_t readXcr0();
+
+// What the processor says of itself. Tests imagine others, with functions of their own.
 struct Cpu {
-  virtual CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const;
-  virtual uint32_t xcr0() const;  // a bit for each kind of registers that the operating system saves
+  CpuidRegisters (*cpuid)(uint32_t leaf, uint32_t subleaf) = readCpuid;
+  uint32_t (*xcr0)() = readXcr0;  // a bit for each kind of registers that the operating system saves
   uint32_t maxLeaf() const { return cpuid(0, 0).eax; }
 };
 
@@ -74,7 +77,7 @@ CacheSize largestCache(const Cpu& cpu);
 // The size of the largest cache that leaf 2 names, or -1.
 int32_t cacheSizeFromLeaf2(const Cpu& cpu);
 
-// The largest cache of the processor at hand, probed once.
+// The largest cache of the processor at hand, probed when the library is loaded.
 StatusCode getLargestCacheSize(int32_t* size);
 // The size that transfers are compared with before they bypass the caches: that of the largest cache, or 16 MiB where
 // it isn't known.

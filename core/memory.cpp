@@ -1,7 +1,6 @@
 #include "core/memory.h"
 
 #include <stdlib.h>
-#include <string.h>
 #include <sys/mman.h>
 
 #include "core/export.h"
@@ -12,29 +11,38 @@ namespace qim {
 
 constexpr int64_t alignment = 64;
 
-// Large blocks lie in large pages: the first touch of a small one takes longer than most of the work done in it.
+// Large blocks lie in large pages: the first touch of a small one takes longer than most of the work done in it. They
+// are mapped here, not taken from the heap, which would keep the wish for large pages when they are freed: a few small
+// blocks of the host's would then take up 2 MiB each.
 constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20;
 
-// The heap's own address stands in the eight bytes before the block.
+// Stands before each block: the memory that the block lies in.
+struct alignas(alignment) Origin {
+  void* memory;
+  size_t mapped;  // its size where it was mapped, 0 where it is the heap's
+};
+
 void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
   const bool large = size >= largeBlock;
   const int64_t boundary = large ? largePage : alignment;
-  void* const heapBlock = malloc(size_t(int64_t(sizeof heapBlock) + boundary + roundUp(size, boundary)));
-  if (!heapBlock) return nullptr;
-  char* const start = alignUp(static_cast<char*>(heapBlock) + sizeof heapBlock, boundary);
-  memcpy(start - sizeof heapBlock, &heapBlock, sizeof heapBlock);
+  const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary + roundUp(size, boundary));
+  void* const memory =
+      large ? mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0) : malloc(bytes);
+  if (!memory || memory == MAP_FAILED) return nullptr;
+  Origin* const block = alignUp(static_cast<Origin*>(memory) + 1, boundary);
+  block[-1] = {memory, large ? bytes : 0};
   // An end that fills less than half a large page stays in small ones: the page would take up the rest of its memory,
   // too. Where the system ignores the wish, only time is lost.
-  if (large) madvise(start, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
-  return start;
+  if (large) madvise(block, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
+  return block;
 }
 
 void alignedFree(void* block) noexcept {
   if (!block) return;
-  void* heapBlock;
-  memcpy(&heapBlock, static_cast<char*>(block) - sizeof heapBlock, sizeof heapBlock);
-  free(heapBlock);
+  const Origin origin = static_cast<Origin*>(block)[-1];
+  if (origin.mapped) munmap(origin.memory, origin.mapped);
+  else free(origin.memory);
 }
 
 WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <stdio.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include "tests/classes.h"
@@ -16,13 +17,19 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
-// The library's calls of malloc come here: the linker puts __wrap_malloc in its place.
+// The library's calls of malloc and mmap come here: the linker puts these functions in their place.
 int mallocsUntilRefusal = -1;
-extern "C" void* __real_malloc(size_t size);
-extern "C" void* __wrap_malloc(size_t size) {
-  const bool refused = mallocsUntilRefusal == 0;
+static bool refused() {
+  const bool now = mallocsUntilRefusal == 0;
   if (mallocsUntilRefusal >= 0) mallocsUntilRefusal--;
-  return refused ? nullptr : __real_malloc(size);
+  return now;
+}
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) { return refused() ? nullptr : __real_malloc(size); }
+extern "C" void* __real_mmap(void* address, size_t size, int access, int flags, int file, off_t offset);
+extern "C" void* __wrap_mmap(void* address, size_t size, int access, int flags, int file, off_t offset) {
+  const bool image = access == PROT_NONE;  // of a test, see tests/frame.h
+  return !image && refused() ? MAP_FAILED : __real_mmap(address, size, access, flags, file, offset);
 }
 
 // Says where a test was when it touched memory that it may not touch, then leaves the signal to whoever had it before.

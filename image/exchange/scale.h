@@ -89,7 +89,7 @@ inline void scaleRowAC4(const uint8_t* src, uint8_t* dst, int64_t width, const S
   for (int64_t x = 0; x < width; x += pieceLength) {
     const int64_t count = min(pieceLength, width - x);
     scaleRow(src + 4 * x * int64_t(sizeof(typename Scale::Sample)), scaled, 4 * count, scale, false);
-    copyRowAC4<uint8_t>(scaled, dst + 4 * x, count);
+    copyChannels<uint8_t, 3, 4, 4>(scaled, dst + 4 * x, count);  // clang 14 doesn't link copyRowAC4 from here
   }
 }
 

@@ -5,27 +5,28 @@
 
 namespace qim::QIM_CLASS {
 
-struct Imagined : Cpu {
+// The processor that a test makes up. Each starts with imagined = {}.
+static struct Imagined {
   uint32_t maxLeaf = 13;
   const char* vendor = "GenuineOrlex";
   uint32_t leaf1Eax = 0, leaf1Ecx = 0, leaf7Ebx = 0, savedStates = 7;
   CpuidRegisters leaf2 = {};
   std::vector<CpuidRegisters> leaf4;
+} imagined;
 
-  CpuidRegisters cpuid(uint32_t leaf, uint32_t subleaf) const override {
-    CpuidRegisters r = {maxLeaf, 0, 0, 0};
-    memcpy(&r.ebx, vendor, 4);
-    memcpy(&r.edx, vendor + 4, 4);
-    memcpy(&r.ecx, vendor + 8, 4);
-    if (leaf == 1) r = {leaf1Eax, 0, leaf1Ecx, 1 << 23 | 3 << 25};
-    if (leaf == 2) r = leaf2;
-    if (leaf == 4) r = subleaf < leaf4.size() ? leaf4[subleaf] : CpuidRegisters{};
-    if (leaf == 7) r = {0, leaf7Ebx, 0, 0};
-    if (leaf == 0x20000001) r = {0, 0, 0, 2};
-    return r;
-  }
-  uint32_t xcr0() const override { return savedStates; }
-};
+static CpuidRegisters imaginedCpuid(uint32_t leaf, uint32_t subleaf) {
+  CpuidRegisters r = {imagined.maxLeaf, 0, 0, 0};
+  memcpy(&r.ebx, imagined.vendor, 4);
+  memcpy(&r.edx, imagined.vendor + 4, 4);
+  memcpy(&r.ecx, imagined.vendor + 8, 4);
+  if (leaf == 1) r = {imagined.leaf1Eax, 0, imagined.leaf1Ecx, 1 << 23 | 3 << 25};
+  if (leaf == 2) r = imagined.leaf2;
+  if (leaf == 4) r = subleaf < imagined.leaf4.size() ? imagined.leaf4[subleaf] : CpuidRegisters{};
+  if (leaf == 7) r = {0, imagined.leaf7Ebx, 0, 0};
+  if (leaf == 0x20000001) r = {0, 0, 0, 2};
+  return r;
+}
+static constexpr Cpu cpu = {imaginedCpuid, [] { return imagined.savedStates; }};
 
 enum : uint32_t {
   // Leaf 1, ECX.
@@ -35,8 +36,12 @@ enum : uint32_t {
   sse41 = 1 << 19,
   sse42 = 1 << 20,
   movbe = 1 << 22,
+  aes = 1 << 25,
+  pclmulqdq = 1 << 1,
   osxsave = 1 << 27,
   avx = 1 << 28,
+  f16c = 1 << 29,
+  rdrand = 1 << 30,
   core2 = sse3 | ssse3,
   sse4 = core2 | sse41 | sse42,
   avxReady = sse4 | osxsave | avx,
@@ -62,60 +67,68 @@ TEST(Cpu, ClassFollowsFeatures) {
       {"low power", core2 | movbe, 0, 7, 13, 3, 0x3f},
       {"SSE4.1", core2 | sse41, 0, 7, 13, 4, 0x5f},
       {"SSE4.2 with MOVBE", sse4 | movbe, 0, 7, 13, 4, 0xdf},
+      {"AES and PCLMULQDQ", sse4 | aes | pclmulqdq, 0, 7, 13, 4, 0xcdf},
       {"AVX not saved by the system", avxReady, 0, 3, 13, 4, 0xdf},
+      {"SSE not saved by the system", avxReady, 0, 5, 13, 4, 0xdf},
       {"AVX, but no XGETBV", sse4 | avx, 0, 7, 13, 4, 0xdf},
       {"AVX", avxReady | movbe, 0, 7, 13, 5, 0x3df},
+      {"RDRAND and F16C", avxReady | rdrand | f16c, 0, 7, 13, 5, 0x63df},
       {"AVX2 without BMI2", avxReady | fma, avx2 | bmi1, 7, 13, 5, 0x3df},
       {"AVX2 without BMI1", avxReady | fma, avx2 | bmi2, 7, 13, 5, 0x3df},
       {"AVX2 without FMA", avxReady, avx2 | bmi1 | bmi2, 7, 13, 5, 0x3df},
       {"FMA without AVX2", avxReady | fma, bmi1 | bmi2, 7, 13, 5, 0x3df},
-      {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 13, 6, 0x83ff},
+      {"AVX2", avxReady | fma | movbe, avx2 | bmi1 | bmi2, 7, 7, 6, 0x83ff},
       {"AVX2 in a leaf that doesn't exist", avxReady | fma, avx2 | bmi1 | bmi2, 7, 4, 5, 0x3df},
   };
   for (const auto& c : cases) {
-    Imagined cpu;
-    cpu.leaf1Ecx = c.ecx;
-    cpu.leaf7Ebx = c.ebx;
-    cpu.savedStates = c.savedStates;
-    cpu.maxLeaf = c.maxLeaf;
+    imagined = {};
+    imagined.maxLeaf = c.maxLeaf;
+    imagined.leaf1Ecx = c.ecx;
+    imagined.leaf7Ebx = c.ebx;
+    imagined.savedStates = c.savedStates;
     const ClassChoice choice = chooseClass(featureMask(cpu));
     EXPECT_EQ(choice.processorClass, c.processorClass) << c.processor;
     EXPECT_EQ(choice.enabledFeatures, c.enabled) << c.processor;
   }
-  Imagined family11;
-  family11.leaf1Eax = 0xB00;
-  EXPECT_EQ(featureMask(family11), 0x1007u);
+  imagined = {};
+  imagined.leaf1Eax = 0xB00;  // family 11
+  EXPECT_EQ(featureMask(cpu), 0x1007u);
 }
 
 TEST(Cpu, LargestCache) {
   const auto cache = [](uint32_t type, uint32_t ways, uint32_t sets) {
-    return CpuidRegisters{type, (ways - 1) << 22 | 63, sets - 1, 0};
+    return CpuidRegisters{type, (ways - 1) << 22 | 1 << 12 | 63, sets / 2 - 1, 0};  // two partitions, lines of 64 bytes
   };
-  Imagined cpu;
-  const auto expect = [&cpu](StatusCode status, int bytes) {
+  imagined = {};
+  const auto expect = [](StatusCode status, int bytes) {
     EXPECT_EQ(largestCache(cpu).status, status);
     EXPECT_EQ(largestCache(cpu).bytes, bytes);
   };
+  imagined.maxLeaf = 4;
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
+  imagined.leaf4 = {cache(3, 1024, 65536)};  // 2^32 bytes
+  expect(qimStsNoErr, INT32_MAX);
+  imagined.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
-  cpu.vendor = "AnotherMaker";
+  imagined.vendor = "AnotherMaker";
   expect(qimStsNotSupportedCpu, 0);
-  cpu.vendor = "GenuineOrlex";
+  imagined.vendor = "GenuineOrlex";
 
-  cpu.maxLeaf = 3;  // leaf 2 only
+  imagined.maxLeaf = 3;  // leaf 2 only
   expect(qimStsUnknownCacheSize, 0);
-  cpu.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};  // 256 and 512 KiB, 16 MiB, and a register that doesn't count
+  // 256 and 512 KiB, 16 MiB, and a register that doesn't count.
+  imagined.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};
   expect(qimStsNoErr, 16 << 20);
-  cpu.leaf2.eax = 0x00432102;
+  imagined.leaf2.eax = 0x00432102;
   expect(qimStsUnknownCacheSize, 0);
-  cpu.maxLeaf = 1;
+  imagined.maxLeaf = 1;
   expect(qimStsNotSupportedCpu, 0);
 
   EXPECT_EQ(getLargestCacheSize(nullptr), qimStsNullPtrErr);
   int32_t size = -1;
   EXPECT_EQ(getLargestCacheSize(&size), largestCache(Cpu()).status);
   EXPECT_EQ(size, largestCache(Cpu()).bytes);
+  EXPECT_GT(assumedCacheSize(), 0);
 }
 
 // Puts back the class that the test program runs in.
@@ -126,20 +139,32 @@ struct KeepClass {
 
 TEST(Cpu, ClassByType) {
   const KeepClass keep;
-  EXPECT_EQ(initCpuByType(38), qimStsNoErr);
+  const struct {
+    int code, processorClass;
+    uint64_t enabled;
+  } cases[] = {{0, 1, 0xf},   {33, 2, 0x1f},  {36, 3, 0x3f},   {35, 4, 0x5f},
+               {69, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(initCpuByType(c.code), qimStsNoErr);
+    EXPECT_EQ(processorClass, c.processorClass);
+    EXPECT_EQ(getEnabledFeatures(), c.enabled);
+  }
+  for (int code : {1, 11, 64, 96}) EXPECT_EQ(initCpuByType(code), qimStsNotSupportedCpu);
+  for (int code : {12, 1000}) EXPECT_EQ(initCpuByType(code), qimStsCpuMismatch);
   EXPECT_EQ(processorClass, 4);
-  EXPECT_EQ(getEnabledFeatures(), 0xcdfu);
-  EXPECT_EQ(initCpuByType(5), qimStsNotSupportedCpu);
-  EXPECT_EQ(initCpuByType(1000), qimStsCpuMismatch);
+  EXPECT_EQ(initCpuByType(-1), qimStsNonOrlexCpu);  // the machine is of another maker; forced features stay
   EXPECT_EQ(processorClass, 4);
-  initCpuByType(-1);  // the features that were forced stay
-  EXPECT_EQ(processorClass, 4);
+  EXPECT_TRUE(testEnabledFeatures(featureSse3 | featureSse42));
+  EXPECT_FALSE(testEnabledFeatures(featureSse3 | featureAvx));
 
   uint64_t mask = featureInfoAsked;
-  CpuidRegisters info = {0, 0, 0, 0};
+  CpuidRegisters info = {13, 0, 1, 0};
   EXPECT_EQ(getCpuFeaturesEx(&mask, &info), qimStsNoErr);
   EXPECT_EQ(mask, 0xcdfu);
-  EXPECT_EQ(info.ebx, Cpu().cpuid(0, 0).ebx);
+  EXPECT_EQ(info.eax, Cpu().cpuid(13, 1).eax);
+  EXPECT_EQ(getCpuFeaturesEx(&mask, &info), qimStsNoErr);  // without the tag, leaf 1
+  EXPECT_EQ(info.edx, Cpu().cpuid(1, 0).edx);
+  EXPECT_EQ(getCpuFeaturesEx(&mask, nullptr), qimStsNoErr);
   EXPECT_EQ(getCpuFeaturesEx(nullptr, &info), qimStsNullPtrErr);
 }
 

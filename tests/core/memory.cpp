@@ -1,6 +1,7 @@
 #include "core/memory.h"
 
 #include <algorithm>
+#include <fstream>
 
 #include "tests/frame.h"
 
@@ -8,20 +9,21 @@ namespace qim::QIM_CLASS {
 
 TEST(Memory, ImagesHavePaddedRows) {
   int32_t step = 0;
+  constexpr int height = 100000;  // where less is taken than the rows need, the last of them lie in nobody's memory
   const auto expect = [&step](void* block, int expectedStep) {
     EXPECT_NE(block, nullptr);
     EXPECT_EQ(uintptr_t(block) % 64, 0u);
     EXPECT_EQ(step, expectedStep);
-    memset(block, 1, size_t(step) * 3);
+    memset(block, 1, size_t(step) * height);
     qimsFree(block);  // either domain's free takes any block
   };
-  expect(qimiMalloc_8u_C1(64, 3, &step), 64);
-  expect(qimiMalloc_8u_C1(65, 3, &step), 128);
-  expect(qimiMalloc_8u_C3(22, 3, &step), 128);
-  expect(qimiMalloc_16u_C1(33, 3, &step), 128);
-  expect(qimiMalloc_16u_C3(11, 3, &step), 128);
-  expect(qimiMalloc_32s_C1(17, 3, &step), 128);
-  expect(qimiMalloc_32f_C1(17, 3, &step), 128);
+  expect(qimiMalloc_8u_C1(64, height, &step), 64);
+  expect(qimiMalloc_8u_C1(65, height, &step), 128);
+  expect(qimiMalloc_8u_C3(22, height, &step), 128);
+  expect(qimiMalloc_16u_C1(33, height, &step), 128);
+  expect(qimiMalloc_16u_C3(11, height, &step), 128);
+  expect(qimiMalloc_32s_C1(17, height, &step), 128);
+  expect(qimiMalloc_32f_C1(17, height, &step), 128);
 }
 
 // Blocks that are too short lie over each other, small ones and those in large pages.
@@ -36,19 +38,39 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
   }
 }
 
+// The heap is the host's. What is once marked for large pages there (hg) would stay so.
+TEST(Memory, LargeBlocksLeaveNothingBehind) {
+  for (int i = 0; i < 2; i++) {  // the first large block isn't in the heap in any case
+    uint8_t* const block = qimsMalloc_8u(5 << 20);
+    const std::vector<uint8_t> behind(100000);
+    qimsFree(block);
+    std::ifstream maps("/proc/self/smaps");
+    const std::string text(std::istreambuf_iterator<char>(maps), {});
+    EXPECT_EQ(text.find(" hg"), text.npos);
+  }
+}
+
 TEST(Memory, RefusesWhatDoesNotFit) {
   int32_t step = 7;
   EXPECT_EQ(qimiMalloc_32f_C1(0, 10, &step), nullptr);
   EXPECT_EQ(step, 0);
   EXPECT_EQ(qimiMalloc_32f_C1(-100, -100, &step), nullptr);
+  EXPECT_EQ(qimiMalloc_32f_C1(10, 0, &step), nullptr);
+  EXPECT_EQ(step, 0);
   EXPECT_EQ(qimiMalloc_32f_C1(10, 10, nullptr), nullptr);
   EXPECT_EQ(qimiMalloc_8u_C1(65536, 65537, &step), nullptr);  // 2^32 bytes and a few
   EXPECT_EQ(step, 65536);
   EXPECT_EQ(qimiMalloc_32f_C1(0x40000010, 4, &step), nullptr);  // a row of 2^32 bytes and a few
+  EXPECT_EQ(qimiMalloc_8u_C3(0x55555560, 4, &step), nullptr);   // another
+  EXPECT_EQ(qimiMalloc_8u_C1(INT32_MAX, 1, &step), nullptr);
   EXPECT_EQ(step, 0);
-  EXPECT_EQ(qimsMalloc_32f(0x40000010), nullptr);
-  EXPECT_EQ(qimsMalloc_32f(-1), nullptr);
+  for (int length : {0x40000010, 0x20000000, -1}) EXPECT_EQ(qimsMalloc_32f(length), nullptr);
+  EXPECT_EQ(alignedMalloc(INT64_MAX), nullptr);
   EXPECT_EQ(qimsMalloc_8u(0), nullptr);
+  for (int length : {1, 8 << 20}) {
+    mallocsUntilRefusal = 0;
+    EXPECT_EQ(qimsMalloc_8u(length), nullptr);
+  }
   qimiFree(nullptr);
   uint8_t* const byte = qimsMalloc_8u(1);
   EXPECT_EQ(uintptr_t(byte) % 64, 0u);

@@ -45,35 +45,33 @@ TEST(Registers, X87Words) {
   EXPECT_EQ(x87ControlAbstract(0x10100, 0x30300), 0x9011Fu);
   EXPECT_EQ(x87SetControlWordIfDifferent(0x800, 0xC00), 0x67F);  // 53 bits, down
   EXPECT_EQ(x87GetControlWord(), 0xA7F);
+  EXPECT_EQ(x87ControlAbstract(0x70000, 0x70000), 0xE021Fu);  // 24 bits, and infinity control
   x87Restore(before);
 
-  volatile long double zero = 0, quotient = 1 / zero;
+  volatile long double zero = 0, three = 3, quotient = 1 / zero + 1 / three;
   (void)quotient;
-  EXPECT_EQ(x87StatusAbstract(), 8u);
-  EXPECT_EQ(x87ClearStatusAbstract(), 8u);
+  EXPECT_EQ(x87StatusAbstract(), 9u);
+  EXPECT_EQ(x87ClearStatusAbstract(), 9u);
   EXPECT_EQ(x87StatusAbstract(), 0u);
 }
 
 TEST(Registers, ProcessorRecord) {
-  struct : Cpu {
-    CpuidRegisters cpuid(uint32_t leaf, uint32_t) const override {
-      switch (leaf) {
-        case 0: return {4, 0, 0, 0};
-        case 1:
-          return {0x0A5B2C7D, 8 << 16, 1 << 0 | 1 << 19 | 1 << 22 | 1 << 27, 1 << 4 | 1 << 23 | 1 << 26 | 1 << 28};
-        case 2: return {0x11, 0x12, 0x13, 0x14};
-        case 4: return {5u << 26, 0, 0, 0};
-        case 0x80000000: return {0x80000001, 0, 0, 0};
-        case 0x80000001: return {0, 0, 0, 1 << 29};
-        default: return {};
-      }
+  const Cpu cpu = {[](uint32_t leaf, uint32_t) -> CpuidRegisters {
+    switch (leaf) {
+      case 0: return {4, 0, 0, 0};
+      case 1: return {0x0A5B2C7D, 8 << 16, 1 << 0 | 1 << 19 | 1 << 22 | 1 << 28, 1 << 4 | 1 << 23 | 1 << 26 | 1 << 28};
+      case 2: return {0x11, 0x12, 0x13, 0x14};
+      case 4: return {5u << 26, 0, 0, 0};
+      case 0x80000000: return {0x80000001, 0, 0, 0};
+      case 0x80000001: return {0, 0, 0, 1 << 29};
+      default: return {};
     }
-  } cpu;
+  }};
   CpuInfo info;
   memset(&info, 0xEE, sizeof info);
   EXPECT_EQ(fillCpuInfo(&info, cpu), 0x11u);
   const std::array<uint32_t, 23> expected = {12, 13, 7, 2, 0x14800010, 0x11, 0x14, 1,   0xEEEEEEEE, 0, 1, 1,
-                                             1,  1,  0, 6, 1,          0,    0xA5, 0xB, 1,          0, 1};
+                                             1,  1,  0, 6, 1,          0,    0xA5, 0xB, 1,          1, 0};
   std::array<uint32_t, 23> actual;
   static_assert(sizeof info == sizeof actual);
   memcpy(&actual, &info, sizeof actual);
