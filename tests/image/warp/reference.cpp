@@ -129,9 +129,9 @@ static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, in
   for (const Side& side : sides) {
     const double right = side.across * map.a00 + side.down * map.a10;  // how the distance grows to the right
     const double down = side.across * map.a01 + side.down * map.a11;
-    const bool steep = fabs(right) > fabs(down) + 1e-9;
+    const bool steep = fabs(right) > fabs(down) * (1 + 1e-12);
     const double step = steep ? right : down, away = -side(map({double(x), double(y)})) / fabs(step);
-    if (fabs(right * down) < 1e-9 * step * step || !(away > 0 && away < 1)) continue;
+    if (fabs(right * down) < 1e-12 * step * step || !(away > 0 && away < 1)) continue;
     const int sign = step > 0 ? 1 : -1;
     const Point crossing = steep ? Point{x + sign * away, double(y)} : Point{double(x), y + sign * away};
     const double fromCorner = distanceInside(sides, map(crossing), &side);
@@ -156,7 +156,7 @@ static std::vector<Side> sidesOf(const Warp& warp) {
 
 void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   const PixelFormat& format = warpAffineKernelTable[warp.format / 8][warp.format % 8];
-  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
+  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where.other()), expected = dst;
   WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
                        dst.memory(), dst.step(),   warp.dstRegion};
   ASSERT_EQ(call(images, format), warp.status);
@@ -169,7 +169,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   const AffineCoeffs& map = warp.toSource;
   const std::vector<Side> sides = sidesOf(warp);
   // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
-  const double doubt = floor(map.a00) == map.a00 ? 0 : 1e-9;
+  const double doubt = floor(map.a00) == map.a00 && floor(map.a01) == map.a01 ? 0 : 1e-9;
   const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
 
   const ImageRect& r = warp.dstRegion;

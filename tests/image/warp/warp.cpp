@@ -3,7 +3,7 @@
 
 namespace qim::QIM_CLASS {
 
-constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, false};
+constexpr Layout plain = {0, false, 0, false, 5}, upwards = {3, true, 0, false, 0};
 
 template <class Test>
 static void forEachFormat(Test test) {
@@ -52,9 +52,9 @@ TEST(Warp, CopiesByRightAngles) {
           const int cut = size.width > 3;
           const Warp warp = {code,
                              size,
-                             {cut, 0, size.width, size.height},
+                             {2 * cut, cut, size.width, size.height - 3 * cut},
                              {side, side},
-                             {cut, 0, side - 2 * cut, side},
+                             {cut, 2 * cut, side - 2 * cut, side - 5 * cut},
                              rotatedBack(quarter * 90, {double(middle), double(middle)}),
                              warpInterpNearest};
           expectWarp(warp, where, [&](WarpImages& images, const PixelFormat& format) {
@@ -236,11 +236,12 @@ TEST(Warp, ChecksItsArguments) {
   for (int missing = 0; missing < 8; missing++) {
     const void* planes[8] = {image, image, image, image, out, out, out, out};
     planes[missing] = nullptr;
-    const auto rotate = [&](double angle, int interpolation) {
-      return qimiRotateGeneric({planes, {10, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
+    const auto rotate = [&](double angle, int interpolation, int width = 10) {
+      return qimiRotateGeneric({planes, {width, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
                                interpolation);
     };
     EXPECT_EQ(rotate(90, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(90, 1, 0), qimStsSizeErr);
     EXPECT_EQ(rotate(30, 1), qimStsNullPtrErr);
     EXPECT_EQ(rotate(30, 3), qimStsInterpolationErr);
   }
