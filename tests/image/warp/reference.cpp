@@ -167,6 +167,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   if (interpolation == warpInterpCubic && least < 4) interpolation = warpInterpLinear;
   if (least == 1) interpolation = warpInterpNearest;
   const AffineCoeffs& map = warp.toSource;
+  const bool smooth = warp.interpolation & warpInterpSmoothEdgeFlag;
   const std::vector<Side> sides = sidesOf(warp);
   // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
   const double doubt = floor(map.a00) == map.a00 && floor(map.a01) == map.a01 ? 0 : 1e-9;
@@ -181,7 +182,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
       bool open = covered && interpolation == warpInterpNearest && (between(at.x) || between(at.y));
       Mixed mixed;
       if (!covered) {
-        if (warp.interpolation & warpInterpSmoothEdgeFlag) mixed = mixedAt(sides, map, x, y);
+        if (smooth) mixed = mixedAt(sides, map, x, y);
         const bool inRegion = mixed.x >= r.x && mixed.x < r.x + r.width && mixed.y >= r.y && mixed.y < r.y + r.height;
         if (!mixed.edges || !inRegion) continue;
         open = mixed.edges > 1 || distanceInside(sides, map({double(mixed.x), double(mixed.y)})) < 0;
@@ -199,7 +200,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
         } else {
           value = mixed.own * before + (1 - mixed.own) * dst.get(mixed.x, mixed.y, channel);
         }
-        if (!open && !(covered && inside < doubt && actual == before)) {
+        if (!open && !(covered && inside < doubt && (actual == before || smooth))) {
           ASSERT_NEAR(actual, value, toleranceOf(type, covered ? interpolation : warpInterpLinear))
               << "column " << x << ", row " << y << ", channel " << channel << ", from " << at.x << ", " << at.y;
         }

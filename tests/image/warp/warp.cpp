@@ -198,7 +198,7 @@ TEST(Warp, ChecksItsArguments) {
       {all, all, identity, 6, qimStsNoErr, qimStsInterpolationErr},
       {all, all, identity, 0, qimStsInterpolationErr, qimStsInterpolationErr},
       {all, all, {1, 1, 0, 1, 1 + 1e-11, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
-      {all, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {{10, 0, 1, 1}, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
       {all, all, {0, 1, 0, -1, 0, 9}, 1, qimStsNoErr, qimStsNoErr},
       {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
       {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
@@ -215,7 +215,7 @@ TEST(Warp, ChecksItsArguments) {
     EXPECT_EQ(qimiWarpAffineBackGeneric(same, formatOf<uint8_t, C1>, c.coeffs, c.interpolation), c.back)
         << "case " << &c - cases;
   }
-  const Quadrangle square = cornersOf({1, 1, 6, 6}), crossed = {{{1, 1}, {6, 6}, {6, 1}, {1, 6}}};
+  const Quadrangle square = cornersOf({1, 1, 6, 6}), dented = {{{1, 1}, {6, 1}, {3, 3}, {1, 6}}};
   const auto warpQuads = [&](const Quadrangle& from, const Quadrangle& to, int interpolation) {
     WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
     return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
@@ -223,8 +223,8 @@ TEST(Warp, ChecksItsArguments) {
   const Quadrangle atOrigin = cornersOf({0, 0, 6, 6}), nearlyThere = {{{0, 0}, {6, 0}, {6, 6}, {1e-11, 6 + 3e-10}}};
   EXPECT_EQ(warpQuads(atOrigin, nearlyThere, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
   EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
-  EXPECT_EQ(warpQuads(crossed, square, 1), qimStsQuadErr);
-  EXPECT_EQ(warpQuads(square, crossed, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(dented, square, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(square, dented, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
   EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
