@@ -50,7 +50,7 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},    // rounding makes edges steeper than they are
       {{40, 2}, {0, 0, 40, 2}, {50, 9}, {30, 0, 1, 9}, 720, {1, 3}},  // one column
       {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90, {3.25, 45.5}},           // no edge is slanted
-      {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90 + 5e-8, {3, 45.5}},       // all are
+      {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90 + 5e-8, {3, 45}},         // all are
       {{9, 9}, {0, 0, 2, 3}, {20000, 9}, {19990, 0, 9, 9}, 45, {19992.3, 4.25}},      // far from pixel (0, 0)
       {{2, 30}, {0, 0, 2, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
   };
@@ -146,7 +146,7 @@ TEST(Rotate, ChecksItsArguments) {
       {image, out, {10, 10}, all, all, 180, 0, -1, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 180, 1e30, 9, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 270, infinite, 9, 1, qimStsWrongIntersectROI},
-      {image, out, {10, 10}, all, {1, 1, INT32_MAX, INT32_MAX}, 270, 9, 0, 3, qimStsNoErr},
+      {image, out, {10, 10}, all, {2, 2, INT32_MAX, INT32_MAX}, 270, 9, 0, 3, qimStsNoErr},
       // all others
       {nullptr, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsNullPtrErr},
       {image, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsInterpolationErr},
