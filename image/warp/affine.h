@@ -14,7 +14,8 @@ inline Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
 // Positive when b points clockwise from a, with y running downwards.
 inline double cross(Point a, Point b) { return a.x * b.y - a.y * b.x; }
 
-// An edge that passes a pixel's centre at this distance or less runs through it: the distance is rounding.
+// In pixels. An edge that passes a pixel's centre at this distance or less counts as running through it: the distance
+// is rounding.
 constexpr double onCentre = 1e-13;
 
 // Whether two numbers are the same up to rounding: 1e-10 of the first one, or 1e-10 where that is 0.
@@ -30,6 +31,8 @@ struct AffineCoeffs {
   QIM_INLINE Point operator()(Point p) const {
     return {mulAdd(a00, p.x, mulAdd(a01, p.y, a02)), mulAdd(a10, p.x, mulAdd(a11, p.y, a12))};
   }
+  // The map of differences between points.
+  AffineCoeffs withoutShift() const { return {a00, a01, 0, a10, a11, 0}; }
   bool finite() const { return __builtin_isfinite(a00 + a01 + a02) && __builtin_isfinite(a10 + a11 + a12); }
 
   // Whether the map presses the plane into a line, or nearly.

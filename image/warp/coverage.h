@@ -36,9 +36,9 @@ inline Polygon clip(const Polygon& polygon, const PixelBounds& r) {
 }
 inline Polygon polygonOf(const Quadrangle& q) { return {4, {q.vertex[0], q.vertex[1], q.vertex[2], q.vertex[3]}}; }
 
-// The rows and columns whose pixels' centres can lie in a polygon. There are none where a maximum is less than its
+// The smallest rectangle with all pixels whose centres lie in a polygon. It has none where a maximum is less than its
 // minimum.
-inline PixelBounds pixelsAcross(const Polygon& polygon) {
+inline PixelBounds boundsOf(const Polygon& polygon) {
   if (!polygon.count) return {0, 0, -1, -1};
   Point least = polygon.vertex[0], greatest = least;
   for (int i = 1; i < polygon.count; i++) {

@@ -14,15 +14,24 @@ void blendSamples(uint8_t* samples, double share, const uint8_t* others, int cou
   }
 }
 
-// Calls blend(outer, share, inner) wherever a slanted edge passes between the centres of two pixels of the region: the
-// inner one lies in the quadrangle, the outer one doesn't. It is to keep its share and to take the rest from the inner.
+// Calls blend(outer, share, inner) wherever a slanted edge of a quadrangle passes between the centres of two
+// neighbouring pixels of the region. The inner one lies in the quadrangle; the outer one doesn't. `share`, from 0 to 1,
+// is what the outer pixel keeps of its value: the rest comes from the inner one. The quadrangle is what a map makes of
+// `source`.
 template <class Blend>
-inline void forEachCrossing(const Quadrangle& q, const PixelBounds& region, Blend blend) {
+inline void forEachCrossing(const AffineCoeffs& toDestination, const Quadrangle& source, const PixelBounds& region,
+                            Blend blend) {
+  const Quadrangle q = map(toDestination, source);
   const bool clockwise = q.clockwise();
   for (int k = 0; k < 4; k++) {
-    const Point way = q.vertex[(k + 1) % 4] - q.vertex[k];
+    // Mapping the source's edge tells the direction better than the mapped corners: far from pixel (0, 0), these are
+    // rounded by more than a short edge slants.
+    const Point way = toDestination.withoutShift()(source.vertex[(k + 1) % 4] - source.vertex[k]);
     const double width = fabs(way.x), height = fabs(way.y);
-    constexpr double rounding = 1e-9;  // without it, the last bits would decide at 45 degrees and right angles
+    // Directions closer to a right angle or to 45 degrees than this count as such. Sines and cosines are off by 1e-15,
+    // a turn that was added up in steps of a tenth of a degree by 1e-12. Over a million pixels, that is a millionth of
+    // one.
+    constexpr double rounding = 1e-12;
     if (min(width, height) <= max(width, height) * rounding) continue;  // level and upright edges have no steps
     // Edges that are higher than wide are followed row by row, all others, also those at 45 degrees, column by column:
     // there, x stands for y and y for x, until blend is called.

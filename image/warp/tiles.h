@@ -25,7 +25,7 @@ struct WarpTile {
 // The part of the source that a tile needs: the first and the last pixel of each row. It is counted from the source
 // pixel in which the tile's first pixel lies, so that all tiles of a warp have the same outline.
 struct WarpOutline {
-  static constexpr int most = 192;  // rows of an outline, and columns
+  static constexpr int most = 192;  // rows, and columns: larger outlines stay empty
   int top = 0, count = 0;           // the first row, negative where it lies above that pixel, and the number of rows
   int32_t first[most], last[most];  // the first and the last pixel of each row, in bytes
   int32_t left = 0;                 // no row begins before it, in bytes
@@ -33,13 +33,13 @@ struct WarpOutline {
   // For a tile that is larger by `margin` pixels on each side. The outline stays empty where it isn't wanted, and where
   // the map shrinks the source: then a tile needs few pixels of many rows.
   WarpOutline(const AffineCoeffs& toSource, int pixelBytes, int margin, bool wanted) {
-    const AffineCoeffs m = {toSource.a00, toSource.a01, 0, toSource.a10, toSource.a11, 0};
+    const AffineCoeffs m = toSource.withoutShift();
     const double width = WarpTile::width + 2 * margin, height = WarpTile::height + 2 * margin;
     const double columns = fabs(m.a00) * width + fabs(m.a01) * height;
     const double rows = fabs(m.a10) * width + fabs(m.a11) * height;
     if (!wanted || !(columns < most && rows < most)) return;
     const Quadrangle part = map(m, cornersOf({-margin, -margin, WarpTile::width + margin, WarpTile::height + margin}));
-    const PixelBounds around = pixelsAcross(polygonOf(part));
+    const PixelBounds around = boundsOf(polygonOf(part));
     Coverage coverage(around);
     coverage.keep(part);
     top = int(around.yMin);

@@ -47,7 +47,7 @@ inline bool isInterpolation(int32_t interpolation, bool withCatmullRom) {
   return how == warpInterpNearest || how == warpInterpLinear || how == warpInterpCubic ||
          (withCatmullRom && how == warpInterpCatmullRom);
 }
-// The interpolation of that name or, for images that are too small for it, a simpler one.
+// The interpolation that a number names or, for images that are too small for it, a simpler one.
 inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size) {
   const auto how = WarpInterpolation((interpolation & INT32_MAX) / 2);
   const int32_t side = min(size.width, size.height);
@@ -58,7 +58,7 @@ inline WarpInterpolation interpolationFor(int32_t interpolation, ImageSize size)
 // first caches.
 inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
                        const Coverage& coverage, const Polygon& polygon, const AffineCoeffs& toSource) {
-  const PixelBounds bounds = pixelsAcross(polygon);
+  const PixelBounds bounds = boundsOf(polygon);
   if (bounds.xMax < bounds.xMin || bounds.yMax < bounds.yMin) return qimStsWrongIntersectQuad;
   const WarpAffineKernel kernel = format.warp[interpolationFor(interpolation, images.srcSize)];
   constexpr int64_t smallImage = 2 << 20;  // bytes, up to which fetching ahead doesn't pay
@@ -86,7 +86,9 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
       tile.top = top;
       tile.rows = rows;
       tile.prefetch = prefetch.empty() ? nullptr : &prefetch;
-      for (int64_t left = all.first; left <= all.last; left += WarpTile::width) {
+      // Tiles begin at multiples of their width, wherever the region does: bands of a destination, made one by one, are
+      // the same to the last bit as if they were made in one call.
+      for (int64_t left = all.first & -int64_t(WarpTile::width); left <= all.last; left += WarpTile::width) {
         for (int i = 0; i < rows; i++)
           tile.span[i] = {max(span[i].first, left), min(span[i].last, left + WarpTile::width - 1)};
         tile.next = toSource({double(left + WarpTile::width), double(top)});
@@ -98,11 +100,12 @@ inline StatusCode warp(const WarpImages& images, const PixelFormat& format, int3
   return qimStsNoErr;
 }
 
-inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const Quadrangle& q) {
+inline void smoothEdges(const WarpImages& images, const PixelFormat& format, const AffineCoeffs& toDestination,
+                        const Quadrangle& source) {
   for (int k = 0; k < format.planes; k++) {
     uint8_t* const dst = images.plane(images.dst, format, k);
     const auto at = [&](Point p) { return dst + int64_t(p.y) * images.dstStep + int64_t(p.x) * format.pixelBytes; };
-    forEachCrossing(q, boundsOf(images.dstRegion), [&](Point outer, double share, Point inner) {
+    forEachCrossing(toDestination, source, boundsOf(images.dstRegion), [&](Point outer, double share, Point inner) {
       format.blend(at(outer), share, at(inner), format.channels);
     });
   }
@@ -120,13 +123,13 @@ inline StatusCode checkWarp(const WarpImages& images, const PixelFormat& format,
 inline StatusCode warpRegion(const WarpImages& images, const PixelFormat& format, int32_t interpolation,
                              const AffineCoeffs& toDestination, const AffineCoeffs& toSource, bool smooth) {
   if (!toDestination.finite() || !toSource.finite()) return qimStsWrongIntersectQuad;
-  const Quadrangle target = map(toDestination, cornersOf(boundsOf(images.srcRegion)));
+  const Quadrangle corners = cornersOf(boundsOf(images.srcRegion)), target = map(toDestination, corners);
   if (!target.convex()) return qimStsCoeffErr;
   const PixelBounds region = boundsOf(images.dstRegion);
   Coverage coverage(region);
   coverage.keep(target);
   const StatusCode status = warp(images, format, interpolation, coverage, clip(polygonOf(target), region), toSource);
-  if (!status && smooth) smoothEdges(images, format, target);
+  if (!status && smooth) smoothEdges(images, format, toDestination, corners);
   return status;
 }
 
@@ -177,7 +180,7 @@ inline StatusCode qimiWarpQuadGeneric(WarpImages& images, const PixelFormat& for
   }
   const StatusCode status = warp(images, format, interpolation, coverage, clip(polygon, dstRegion), toSource);
   if (status) return status;
-  if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, target);
+  if (inside && interpolation & warpInterpSmoothEdgeFlag) smoothEdges(images, format, toDestination, srcQuad);
   return asGiven ? qimStsNoErr : qimStsAffineQuadChanged;
 }
 

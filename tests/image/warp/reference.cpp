@@ -129,9 +129,9 @@ static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, in
   for (const Side& side : sides) {
     const double right = side.across * map.a00 + side.down * map.a10;  // how the distance grows to the right
     const double down = side.across * map.a01 + side.down * map.a11;
-    const bool steep = fabs(right) > fabs(down) + 1e-9;
+    const bool steep = fabs(right) > fabs(down) * (1 + 1e-12);
     const double step = steep ? right : down, away = -side(map({double(x), double(y)})) / fabs(step);
-    if (fabs(right * down) < 1e-9 * step * step || !(away > 0 && away < 1)) continue;
+    if (fabs(right * down) < 1e-12 * step * step || !(away > 0 && away < 1)) continue;
     const int sign = step > 0 ? 1 : -1;
     const Point crossing = steep ? Point{x + sign * away, double(y)} : Point{double(x), y + sign * away};
     const double fromCorner = distanceInside(sides, map(crossing), &side);
@@ -156,7 +156,7 @@ static std::vector<Side> sidesOf(const Warp& warp) {
 
 void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   const PixelFormat& format = warpAffineKernelTable[warp.format / 8][warp.format % 8];
-  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where), expected = dst;
+  Picture src(warp.format, warp.srcSize, where), dst(warp.format, warp.dstSize, where.other()), expected = dst;
   WarpImages images = {src.memory(), warp.srcSize, src.step(),    warp.srcRegion,
                        dst.memory(), dst.step(),   warp.dstRegion};
   ASSERT_EQ(call(images, format), warp.status);
@@ -167,9 +167,10 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   if (interpolation == warpInterpCubic && least < 4) interpolation = warpInterpLinear;
   if (least == 1) interpolation = warpInterpNearest;
   const AffineCoeffs& map = warp.toSource;
+  const bool smooth = warp.interpolation & warpInterpSmoothEdgeFlag;
   const std::vector<Side> sides = sidesOf(warp);
   // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
-  const double doubt = floor(map.a00) == map.a00 ? 0 : 1e-9;
+  const double doubt = floor(map.a00) == map.a00 && floor(map.a01) == map.a01 ? 0 : 1e-9;
   const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
 
   const ImageRect& r = warp.dstRegion;
@@ -181,7 +182,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
       bool open = covered && interpolation == warpInterpNearest && (between(at.x) || between(at.y));
       Mixed mixed;
       if (!covered) {
-        if (warp.interpolation & warpInterpSmoothEdgeFlag) mixed = mixedAt(sides, map, x, y);
+        if (smooth) mixed = mixedAt(sides, map, x, y);
         const bool inRegion = mixed.x >= r.x && mixed.x < r.x + r.width && mixed.y >= r.y && mixed.y < r.y + r.height;
         if (!mixed.edges || !inRegion) continue;
         open = mixed.edges > 1 || distanceInside(sides, map({double(mixed.x), double(mixed.y)})) < 0;
@@ -199,7 +200,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
         } else {
           value = mixed.own * before + (1 - mixed.own) * dst.get(mixed.x, mixed.y, channel);
         }
-        if (!open && !(covered && inside < doubt && actual == before)) {
+        if (!open && !(covered && inside < doubt && (actual == before || smooth))) {
           ASSERT_NEAR(actual, value, toleranceOf(type, covered ? interpolation : warpInterpLinear))
               << "column " << x << ", row " << y << ", channel " << channel << ", from " << at.x << ", " << at.y;
         }

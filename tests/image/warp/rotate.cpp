@@ -32,7 +32,7 @@ static StatusCode rotateByShift_32f_C1R(const float* src, ImageSize srcSize, int
 }
 
 TEST(Rotate, FillsWhatTheRegionCovers) {
-  const Layout layouts[] = {{0, false, 0, false}, {5, true, 0, true}, {0, false, 0, true}};
+  const Layout layouts[] = {{5, false, 0, false, 0}, {0, false, 0, true, 5}, {0, true, 0, false, 8}};
   const struct {
     ImageSize src;
     ImageRect srcRegion;
@@ -42,14 +42,17 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
     Point shift;
   } cases[] = {
       {{60, 40}, {0, 0, 60, 40}, {80, 70}, {0, 0, 80, 70}, 17, {3, 20.5}},
-      {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -133, {60, 20}},
-      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},         // the region ends with the image
-      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},  // several tiles
-      {{256, 90}, {0, 0, 256, 90}, {260, 240}, {0, 0, 260, 240}, 40, {2, 168}},     // floats: tiles copied first
-      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},            // too low for a cubic
-      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},  // rounding makes edges steeper than they are
-      {{40, 2}, {0, 0, 40, 2}, {50, 9}, {0, 0, 50, 9}, 720, {0.5, 3}},
-      {{3, 30}, {0, 0, 3, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
+      {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -134.9, {60, 20}},
+      {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},           // the region ends with the image
+      {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},    // several tiles
+      {{256, 143}, {0, 0, 256, 143}, {211, 134}, {0, 0, 211, 134}, 135, {140, 210}},  // floats: tiles copied first
+      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},              // too low for a cubic
+      {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},    // rounding makes edges steeper than they are
+      {{40, 2}, {0, 0, 40, 2}, {50, 9}, {30, 0, 1, 9}, 720, {1, 3}},  // one column
+      {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90, {3.25, 45.5}},           // no edge is slanted
+      {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90 + 5e-8, {3, 45}},         // all are
+      {{9, 9}, {0, 0, 2, 3}, {20000, 9}, {19990, 0, 9, 9}, 45, {19992.3, 4.25}},      // far from pixel (0, 0)
+      {{2, 30}, {0, 0, 2, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {
@@ -68,6 +71,26 @@ TEST(Rotate, FillsPartsOfLargeImages) {
   for (double degrees : {17, 120, 260})
     expectRotation(qimiRotate_8u_C1R, {Type8u + C1, {1500, 1500}, {0, 0, 1500, 1500}, {300, 90}, {0, 0, 300, 90}},
                    {0, true, 0, true}, degrees, {150, 45});
+}
+
+// Tiles that begin at multiples of 128 columns join without a difference in the last bit. The whole destination is made
+// from copies of the source's parts, as their rows lie 1024 bytes apart; the tiles, and all without memory, aren't.
+TEST(Rotate, GivesTheSameInTilesAndWithoutMemory) {
+  constexpr int side = 256;
+  std::vector<float> src(side * side), whole(side * side), tiles = whole, refused = whole;
+  for (float& sample : src) sample = float(randomNumber());
+  const auto rotate = [&](const ImageRect& region, std::vector<float>& dst) {
+    qimiRotateCenter_32f_C1R(src.data(), {side, side}, side * 4, {0, 0, side, side}, dst.data(), side * 4, region, 40,
+                             side / 2, side / 2, warpInterpLinear);
+  };
+  rotate({0, 0, side, side}, whole);
+  for (int y = 0; y < side; y += 32)
+    for (int x = 0; x < side; x += 128) rotate({x, y, 128, 32}, tiles);
+  EXPECT_TRUE(tiles == whole);
+  mallocsUntilRefusal = 0;
+  rotate({0, 0, side, side}, refused);
+  EXPECT_EQ(mallocsUntilRefusal, -1);
+  EXPECT_TRUE(refused == whole);
 }
 
 // Rows a gibibyte apart, of which few pages are ever touched, give the same as rows side by side.
@@ -102,7 +125,8 @@ TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
 
 TEST(Rotate, ChecksItsArguments) {
   const double nan = NAN, infinite = INFINITY;
-  uint8_t image[100] = {}, out[100] = {};
+  constexpr int smooth = warpInterpLinear | warpInterpSmoothEdgeFlag;
+  uint8_t image[100] = {}, out[100], before[100];
   const ImageRect all = {0, 0, 10, 10};
   const struct {
     const uint8_t* src;
@@ -117,34 +141,50 @@ TEST(Rotate, ChecksItsArguments) {
       {nullptr, nullptr, {0, 0}, all, all, -infinite, 0, 0, 1, qimStsOutOfRangeErr},
       // right angles
       {image, nullptr, {0, 0}, all, all, 90, 0, 0, 1, qimStsNullPtrErr},
-      {image, out, {0, 10}, all, all, 90, 0, 0, 1, qimStsSizeErr},
-      {image, out, {10, 0}, all, all, 90, 0, 0, 1, qimStsSizeErr},
       {image, out, {10, 10}, {10, 0, 1, 1}, {0, 0, 1, 0}, 90, 0, 0, 1, qimStsSizeErr},
-      {image, out, {10, 10}, {0, 0, 0, 1}, all, 90, 0, 0, 1, qimStsSizeErr},
-      {image, out, {10, 10}, all, {-1, 0, 9, 9}, 90, 0, 0, 1, qimStsSizeErr},
-      {image, out, {10, 10}, {10, 0, 1, 1}, all, 90, 0, 0, 1, qimStsWrongIntersectROI},
+      {image, out, {8, 10}, {8, 0, 1, 1}, all, 90, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 180, 0, -1, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 180, 1e30, 9, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, all, all, 270, infinite, 9, 1, qimStsWrongIntersectROI},
-      {image, out, {10, 10}, all, all, 270, 9, 0, 3, qimStsNoErr},
+      {image, out, {10, 10}, all, {2, 2, INT32_MAX, INT32_MAX}, 270, 9, 0, 3, qimStsNoErr},
       // all others
       {nullptr, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsNullPtrErr},
-      {image, out, {10, 10}, {0, -1, 1, 1}, all, 30, 0, 0, 3, qimStsSizeErr},
       {image, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsInterpolationErr},
-      {image, out, {10, 10}, all, all, 90, 0, 0.5, 3 | warpInterpSmoothEdgeFlag, qimStsInterpolationErr},
-      {image, out, {10, 10}, {0, 10, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
+      {image, out, {10, 10}, all, all, 90, 0, 0.5, smooth | 1, qimStsInterpolationErr},
+      {image, out, {10, 8}, {0, 8, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, {9, 0, 5, 5}, all, 30, 0, 0, 1, qimStsRectErr},
       {image, out, {10, 10}, {0, 9, 5, 5}, all, 180.00000000001, 9, 9, 1, qimStsRectErr},
       {image, out, {10, 10}, all, all, 30, -40, 0, 1, qimStsWrongIntersectQuad},
+      {image, out, {10, 10}, all, all, 45, -12.4, 2.5, smooth, qimStsWrongIntersectQuad},  // a corner between two rows
       {image, out, {10, 10}, all, all, 30, nan, 0, 1, qimStsWrongIntersectQuad},
       {image, out, {10, 10}, all, all, 90, 0.5, infinite, 1, qimStsWrongIntersectQuad},
-      {image, out, {10, 10}, all, all, 30, 0, 0, 2 | warpInterpSmoothEdgeFlag, qimStsNoErr},
+      {image, out, {10, 10}, all, all, 30, 0, 0, smooth, qimStsNoErr},
   };
-  for (const auto& c : cases)
+  for (const auto& c : cases) {
+    for (int i = 0; i < 100; i++) out[i] = before[i] = uint8_t(i + 1);
     EXPECT_EQ(qimiRotate_8u_C1R(c.src, c.size, 10, c.srcRegion, c.dst, 10, c.dstRegion, c.angle, c.xShift, c.yShift,
                                 c.interpolation),
               c.status)
         << "case " << &c - cases;
+    EXPECT_EQ(memcmp(out, before, 100) == 0, c.status != 0) << "case " << &c - cases;
+  }
+
+  for (double angle : {30, 90}) {
+    const auto expectSizeError = [&](ImageSize size, ImageRect srcRegion, ImageRect dstRegion) {
+      EXPECT_EQ(qimiRotate_8u_C1R(image, size, 10, srcRegion, out, 10, dstRegion, angle, 0, 9, 3), qimStsSizeErr);
+    };
+    for (ImageSize size : impossibleSizes) {
+      SCOPED_TRACE(testing::Message() << size << ", " << angle << " degrees");
+      const ImageRect empty = {0, 0, size.width, size.height};
+      expectSizeError(size, all, all);
+      expectSizeError({10, 10}, empty, all);
+      expectSizeError({10, 10}, all, empty);
+    }
+    for (ImageRect outside : {ImageRect{-1, 0, 9, 9}, ImageRect{0, -1, 9, 9}}) {
+      expectSizeError({10, 10}, outside, all);
+      expectSizeError({10, 10}, all, outside);
+    }
+  }
 }
 
 TEST(Rotate, AddsTheShiftAboutACentre) {

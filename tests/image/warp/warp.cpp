@@ -3,7 +3,7 @@
 
 namespace qim::QIM_CLASS {
 
-constexpr Layout plain = {0, false, 0, false}, upwards = {3, true, 0, false};
+constexpr Layout plain = {0, false, 0, false, 5}, upwards = {3, true, 0, false, 0};
 
 template <class Test>
 static void forEachFormat(Test test) {
@@ -52,9 +52,9 @@ TEST(Warp, CopiesByRightAngles) {
           const int cut = size.width > 3;
           const Warp warp = {code,
                              size,
-                             {cut, 0, size.width, size.height},
+                             {2 * cut, cut, size.width, size.height - 3 * cut},
                              {side, side},
-                             {cut, 0, side - 2 * cut, side},
+                             {cut, 2 * cut, side - 2 * cut, side - 5 * cut},
                              rotatedBack(quarter * 90, {double(middle), double(middle)}),
                              warpInterpNearest};
           expectWarp(warp, where, [&](WarpImages& images, const PixelFormat& format) {
@@ -198,7 +198,7 @@ TEST(Warp, ChecksItsArguments) {
       {all, all, identity, 6, qimStsNoErr, qimStsInterpolationErr},
       {all, all, identity, 0, qimStsInterpolationErr, qimStsInterpolationErr},
       {all, all, {1, 1, 0, 1, 1 + 1e-11, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
-      {all, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
+      {{10, 0, 1, 1}, all, {0, 1, 0, 0, 1, 0}, 1, qimStsCoeffErr, qimStsCoeffErr},
       {all, all, {0, 1, 0, -1, 0, 9}, 1, qimStsNoErr, qimStsNoErr},
       {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
       {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
@@ -215,7 +215,7 @@ TEST(Warp, ChecksItsArguments) {
     EXPECT_EQ(qimiWarpAffineBackGeneric(same, formatOf<uint8_t, C1>, c.coeffs, c.interpolation), c.back)
         << "case " << &c - cases;
   }
-  const Quadrangle square = cornersOf({1, 1, 6, 6}), crossed = {{{1, 1}, {6, 6}, {6, 1}, {1, 6}}};
+  const Quadrangle square = cornersOf({1, 1, 6, 6}), dented = {{{1, 1}, {6, 1}, {3, 3}, {1, 6}}};
   const auto warpQuads = [&](const Quadrangle& from, const Quadrangle& to, int interpolation) {
     WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
     return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
@@ -223,8 +223,8 @@ TEST(Warp, ChecksItsArguments) {
   const Quadrangle atOrigin = cornersOf({0, 0, 6, 6}), nearlyThere = {{{0, 0}, {6, 0}, {6, 6}, {1e-11, 6 + 3e-10}}};
   EXPECT_EQ(warpQuads(atOrigin, nearlyThere, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
   EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
-  EXPECT_EQ(warpQuads(crossed, square, 1), qimStsQuadErr);
-  EXPECT_EQ(warpQuads(square, crossed, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(dented, square, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(square, dented, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
   EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
@@ -236,11 +236,12 @@ TEST(Warp, ChecksItsArguments) {
   for (int missing = 0; missing < 8; missing++) {
     const void* planes[8] = {image, image, image, image, out, out, out, out};
     planes[missing] = nullptr;
-    const auto rotate = [&](double angle, int interpolation) {
-      return qimiRotateGeneric({planes, {10, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
+    const auto rotate = [&](double angle, int interpolation, int width = 10) {
+      return qimiRotateGeneric({planes, {width, 10}, 10, all, planes + 4, 10, all}, formatOf<uint8_t, P4>, angle, 0, 9,
                                interpolation);
     };
     EXPECT_EQ(rotate(90, 1), qimStsNullPtrErr);
+    EXPECT_EQ(rotate(90, 1, 0), qimStsSizeErr);
     EXPECT_EQ(rotate(30, 1), qimStsNullPtrErr);
     EXPECT_EQ(rotate(30, 3), qimStsInterpolationErr);
   }
