@@ -40,12 +40,23 @@ TEST(Convolution, ByTransforms) {
   }
 }
 
+// More lengths than the list holds: the transforms of long signals are chosen from the shorter ones.
+TEST(Convolution, ListsNoMoreLengthsThanItHolds) {
+  Side sides[Side::most];
+  EXPECT_EQ(Side::list(1 << 24, 200, 8, sides), Side::most);
+}
+
+// The smallest images that go by transforms, and columns: only the rows that these are copied to may be refused.
 TEST(Convolution, MemoryMayBeRefused) {
-  const Image<float> image({40, 40}, {}), dst({79, 79}, {});
+  const Image<float> image({37, 53}, {}), kernel({11, 11}, {}), dst({47, 63}, {});
   refuseMemory([&] {
-    return qimiConvFull_32f_C1R(image.data(), image.step(), {40, 40}, image.data(), image.step(), {40, 40}, dst.data(),
-                                dst.step());
+    return qimiConvFull_32f_C1R(image.data(), image.step(), {37, 53}, kernel.data(), kernel.step(), {11, 11},
+                                dst.data(), dst.step());
   });
+  const Image<float> column({1, 2000}, {}), result({1, 3999}, {});
+  mallocsUntilRefusal = 1;
+  EXPECT_EQ(qimiConvFull_32f_C1R(column.data(), 4, {1, 2000}, column.data(), 4, {1, 2000}, result.data(), 4),
+            qimStsMemAllocErr);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -34,6 +34,21 @@ static StatusCode filterExport(const Image<Gray8>& src, const Image<Gray8>& dst,
   return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data(), dst.step(), size, mask.size, mask.anchor);
 }
 
+// An image whose samples are dark, but for one under most masks: in random samples, large masks would all find 255.
+template <class Pixel>
+static Image<Pixel> sparseImage(ImageSize region, const Mask& mask, Layout layout) {
+  const ImageSize size = mask.around(region);
+  Image<Pixel> image(size, layout);
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) {
+      Pixel pixel = image.get(x, y);
+      for (uint8_t& sample : pixel)
+        if (randomFrom(1, mask.size.width * mask.size.height) > 1) sample /= 16;
+      image.set(x, y, pixel);
+    }
+  return image;
+}
+
 template <class Pixel, class Filter>
 static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vector<int>& heights, bool keepAlpha,
                                  Filter filter) {
@@ -41,8 +56,8 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
     forEachImage(widths, heights, [&](ImageSize size, Layout layout) {
       SCOPED_TRACE(testing::Message() << "mask " << mask.size);
       if (layout.upwards) return;  // steps must be positive
-      const Image<Pixel> src(mask.around(size), layout);
-      Image<Pixel> dst(size, {layout.gap + 1, false, layout.slack, layout.atStart}), expected = dst;
+      const Image<Pixel> src = sparseImage<Pixel>(size, mask, layout);
+      Image<Pixel> dst(size, layout.other()), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           Pixel pixel = greatest(src, x, y, mask.size);
@@ -56,11 +71,11 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 
 static const std::vector<Mask> masks = {
     {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
-    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{270, 3}, {269, 0}},
-    {{3, 4}, {0, 0}}, {{5, 2}, {0, 0}}, {{7, 3}, {0, 0}}, {{9, 2}, {4, 1}},
+    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{288, 2}, {287, 0}},
+    {{3, 4}, {0, 0}}, {{5, 6}, {0, 0}}, {{7, 8}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
-TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
+TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 33}, false, filterExport); }
 
 TEST(FilterMax, OtherChannels) {
   const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
@@ -76,9 +91,8 @@ TEST(FilterMax, OtherChannels) {
 
 TEST(FilterMax, InPlace) {
   for (const Mask& mask : masks)
-    for (int width : {5, 40, 100}) {
-      const ImageSize size = {width, 20};
-      const Image<Gray8> image(mask.around(size), {}), copy = image;
+    for (ImageSize size : {ImageSize{5, 20}, {40, 20}, {100, 20}, {40, 2}, {40, 1}}) {
+      const Image<Gray8> image = sparseImage<Gray8>(size, mask, {}), copy = image;
       Image<Gray8> expected = image;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++)
@@ -123,12 +137,10 @@ TEST(FilterMax, ChecksInOrder) {
   } cases[] = {
       {nullptr, 0, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, 0, nullptr, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
-      {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
-      {src, 2, dst, -2, {1, 0}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, -2, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 0, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
-      {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
-      {src, 2, dst, 2, {1, 1}, {0, 1}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, -2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
@@ -136,6 +148,10 @@ TEST(FilterMax, ChecksInOrder) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
+  for (ImageSize none : impossibleSizes) {
+    EXPECT_EQ(qimiFilterMax_8u_C1R(src, 0, dst, 0, none, {1, 1}, {0, 0}), qimStsSizeErr);
+    EXPECT_EQ(qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, none, {0, -1}), qimStsMaskSizeErr);
+  }
   EXPECT_EQ(dst[0], 7);
 
   refuseMemory([&] { return qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, {2, 2}, {0, 0}); });
