@@ -97,16 +97,17 @@ static void expectColumns(Gather gather, Scatter scatter) {
   const Layout tight = {0, false, 0, false}, upwards = {8, true, 4, false};
   for (const Layout& layout : {tight, upwards})
     for (int rows : {1, 3, 13})
-      for (int width : {1, 2, 9, 200})  // only the last are too many for a window
+      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {200, 6}})  // only the last don't fit a window
         for (int first : {0, 1}) {
-          const ImageSize kernelSize = {columns, rows}, small = {width, 6}, large = {width + columns - 1, 6 + rows - 1};
+          const ImageSize kernelSize = {columns, rows}, large = {small.width + columns - 1, small.height + rows - 1};
           const auto kernel = wholeNumbers<channels>(kernelSize, layout);
           const int32_t n = sizeof(float), kernelStep = kernel.step() / n;
           const float* const lastRow = kernel.template data<float>() + (rows - 1) * kernelStep;
 
           const auto window = wholeNumbers<channels>(large, layout), within = wholeNumbers<channels>(small, layout);
           auto expected = first ? cleared<channels>(within, small) : within;
-          addConvolution<channels>(window, large, kernel, kernelSize, expected, {columns - 1, rows - 1, width, 6});
+          addConvolution<channels>(window, large, kernel, kernelSize, expected,
+                                   {columns - 1, rows - 1, small.width, small.height});
           gather(window.data(), window.step() / n, within.data(), within.step() / n, small,
                  lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
           EXPECT_TRUE(same(within, expected));
@@ -147,6 +148,9 @@ static void expectRows(Convolve convolve) {
 TEST(Convolution, OfThreeAndFourChannelsByRows) {
   expectRows<3>(convFullDirect_32f_C3);
   expectRows<4>(convFullDirect_32f_AC4);
+  const Image<float> row({40, 1}, {}), between({40, 1}, {0, false, 1, false});  // between the addresses of floats
+  EXPECT_EQ(convFullDirect_32f_C3(row.data(), 4, row.data(), 1, between.data()), 0);
+  EXPECT_EQ(convFullDirect_32f_AC4(row.data(), 4, row.data(), 1, between.data()), 1);
 }
 
 TEST(Convolution, ChecksPointersThenSizesThenSteps) {

@@ -89,18 +89,31 @@ TEST(FilterMax, OtherChannels) {
   filtersJustTheRegion<Rgba8>(few, {1, 9}, true, filter(filterMax<4, true>));
 }
 
+// The result replaces the pixels under the anchors, or goes to rows above all masks.
 TEST(FilterMax, InPlace) {
   for (const Mask& mask : masks)
-    for (ImageSize size : {ImageSize{5, 20}, {40, 20}, {100, 20}, {40, 2}, {40, 1}}) {
-      const Image<Gray8> image = sparseImage<Gray8>(size, mask, {}), copy = image;
-      Image<Gray8> expected = image;
-      for (int y = 0; y < size.height; y++)
-        for (int x = 0; x < size.width; x++)
-          expected.set(x + mask.anchor.x, y + mask.anchor.y, greatest(copy, x, y, mask.size));
-      uint8_t* const pixels = image.data<uint8_t>() + mask.anchor.y * image.step() + mask.anchor.x;
-      EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
-      EXPECT_TRUE(same(image, expected)) << mask.size;
-    }
+    for (ImageSize size : {ImageSize{5, 20}, {40, 20}, {100, 20}, {40, 2}, {40, 1}})
+      for (int rowsUp : {0, mask.anchor.y + 1}) {
+        const Image<Gray8> image = sparseImage<Gray8>({size.width, size.height + 1}, mask, {}), copy = image;
+        Image<Gray8> expected = image;
+        for (int y = 0; y < size.height; y++)
+          for (int x = 0; x < size.width; x++)
+            expected.set(x + mask.anchor.x, y + 1 + mask.anchor.y - rowsUp, greatest(copy, x, y + 1, mask.size));
+        const int step = image.step();
+        uint8_t* const src = image.data<uint8_t>() + (1 + mask.anchor.y) * step + mask.anchor.x;
+        EXPECT_EQ(qimiFilterMax_8u_C1R(src, step, src - rowsUp * step, step, size, mask.size, mask.anchor), 0);
+        EXPECT_TRUE(same(image, expected)) << mask.size;
+      }
+}
+
+TEST(FilterMax, RowsThatOverlapAreWrittenDownwards) {
+  constexpr int width = 40, height = 5, step = 7;
+  const Image<Gray8> src({width + 2, height + 2}, {}), dst({width + step * (height - 1), 1}, {}), expected = dst;
+  for (int y = 0; y < height; y++)
+    qimiFilterMax_8u_C1R(src.data<uint8_t>() + y * src.step(), src.step(), expected.data<uint8_t>() + y * step, step,
+                         {width, 1}, {3, 3}, {0, 0});
+  qimiFilterMax_8u_C1R(src.data(), src.step(), dst.data(), step, {width, height}, {3, 3}, {0, 0});
+  EXPECT_TRUE(same(dst, expected));
 }
 
 template <class T>
