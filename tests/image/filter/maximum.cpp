@@ -107,7 +107,7 @@ TEST(FilterMax, InPlace) {
 }
 
 TEST(FilterMax, RowsThatOverlapAreWrittenDownwards) {
-  constexpr int width = 40, height = 5, step = 7;
+  constexpr int width = 100, height = 5, step = 7;
   const Image<Gray8> src({width + 2, height + 2}, {}), dst({width + step * (height - 1), 1}, {}), expected = dst;
   for (int y = 0; y < height; y++)
     qimiFilterMax_8u_C1R(src.data<uint8_t>() + y * src.step(), src.step(), expected.data<uint8_t>() + y * step, step,
