@@ -6,11 +6,11 @@ namespace qim::QIM_CLASS {
 // Kernels of fewer pixels than 11 x 11, and results of fewer than 2961, follow the definition: there it is as fast as
 // transforms. Hosts may rely on it, since sums of whole numbers are exact that way; so the limits don't move.
 static bool convolvesDirectly(const Operand& kernel, Part result) {
-  return result.width * result.height < 2961 || kernel.width * kernel.height < 121;
+  return result.width * result.height < 2961 || kernel.pixels() < 121;
 }
 
 static StatusCode convolveImages(const Operand& first, const Operand& second, uint8_t* dst, int64_t dstStep) {
-  const bool swapped = first.width < second.width;  // the kernel is the narrower one
+  const bool swapped = first.pixels() < second.pixels();  // the kernel has fewer
   const Operand &source = swapped ? second : first, &kernel = swapped ? first : second;
   const Part all = {0, 0, source.width + kernel.width - 1, source.height + kernel.height - 1};
   if (!convolvesDirectly(kernel, all)) return convolveByTransforms(source, kernel, dst, dstStep);

@@ -11,6 +11,7 @@ struct Operand {
   const uint8_t* first;
   int64_t step;  // from row to row, in bytes
   int64_t width, height;
+  int64_t pixels() const { return width * height; }
 };
 // A part of the full convolution, which is as wide as both operands together, less 1, and likewise as high.
 struct Part {
@@ -210,8 +211,21 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
       convolveAtEdge<channels>(source, kernel, {part.x + x, part.y + y, width, height},
                                dst + y * dstStep + x * B::pixelBytes, dstStep, adding);
   };
-  // The inner part, in whole blocks, needs only pixels of the source. Around it lie the parts at the edges.
   const int64_t left = max(kernel.width - 1 - part.x, int64_t(0)), top = max(kernel.height - 1 - part.y, int64_t(0));
+  const uint8_t* const inner = source.first + (part.y + top - (kernel.height - 1)) * source.step +
+                               (part.x + left - (kernel.width - 1)) * B::pixelBytes;
+  // Blocks have several rows. A single row fills them in pieces that lie side by side and count as rows.
+  if (part.height == 1 && kernel.height == 1) {
+    const int64_t piece = (min(source.width - part.x, part.width) - left) / (B::rows * B::columns) * B::columns;
+    if (piece > 0) {
+      const int64_t step = piece * B::pixelBytes, right = left + B::rows * piece;
+      atEdge(0, 0, left, 1);
+      convolve<channels>({inner, step, piece + kernel.width - 1, B::rows}, kernel,
+                         {kernel.width - 1, 0, piece, B::rows}, dst + left * B::pixelBytes, step, adding);
+      return atEdge(right, 0, part.width - right, 1);
+    }
+  }
+  // The inner part, in whole blocks, needs only pixels of the source. Around it lie the parts at the edges.
   const int64_t width = (min(source.width - part.x, part.width) - left) / B::columns * B::columns;
   const int64_t height = (min(source.height - part.y, part.height) - top) / B::rows * B::rows;
   const int64_t right = left + width, bottom = top + height;
@@ -219,10 +233,8 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
   if (width <= 0 || height <= 0 || fitsWindow) return atEdge(0, 0, part.width, part.height);
   atEdge(0, 0, part.width, top);
   atEdge(0, top, left, height);
-  convolveInside<channels, false>(source.first + (part.y + top - (kernel.height - 1)) * source.step +
-                                      (part.x + left - (kernel.width - 1)) * B::pixelBytes,
-                                  source.step, {}, kernel, dst + top * dstStep + left * B::pixelBytes, dstStep, width,
-                                  height, adding);
+  convolveInside<channels, false>(inner, source.step, {}, kernel, dst + top * dstStep + left * B::pixelBytes, dstStep,
+                                  width, height, adding);
   atEdge(right, top, part.width - right, height);
   atEdge(0, bottom, part.width, part.height - bottom);
 }

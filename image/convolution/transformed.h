@@ -73,7 +73,7 @@ class Convolver {
   // Two tiles, one below the other.
   struct Tiles {
     int64_t x, y, width;
-    int64_t first, second;  // the number of rows of each; the second may have fewer, or none
+    int64_t upperHeight, lowerHeight;  // the lower tile may have fewer rows, or none
   };
 
   // Strip number i of the plane, and a strip that lies by itself.
@@ -116,13 +116,13 @@ inline void Convolver::transformRows(const Operand& image, Tiles tiles) {
   memset(line, 0, size_t(width) * 8);
   for (int64_t y = 0; y < height; y++) {
     float* const to = reinterpret_cast<float*>(plane + y * planeStep);
-    if (y >= tiles.first) {
+    if (y >= tiles.upperHeight) {
       memset(to, 0, size_t(width) * 8);
       continue;
     }
-    if (y + 1 < tiles.first) prefetchRow(row(y + 1), tiles.width * 4);
-    if (y + 1 < tiles.second) prefetchRow(row(tiles.first + y + 1), tiles.width * 4);
-    interleave(row(y), y < tiles.second ? row(tiles.first + y) : nullptr, line, tiles.width);
+    if (y + 1 < tiles.upperHeight) prefetchRow(row(y + 1), tiles.width * 4);
+    if (y + 1 < tiles.lowerHeight) prefetchRow(row(tiles.upperHeight + y + 1), tiles.width * 4);
+    interleave(row(y), y < tiles.lowerHeight ? row(tiles.upperHeight + y) : nullptr, line, tiles.width);
     rows.line<false>(line, to, work);
   }
 }
@@ -166,22 +166,23 @@ __attribute__((noinline)) inline void putParts(const float* from, float* re, flo
   }
 }
 
-// Transforms the plane's rows back to the destination, where the results of tiles overlap. Where an earlier tile has
-// written, this one is added; everywhere else it is stored.
+// Transforms the plane's rows back to the destination. The result of a tile is larger than the tile, so it overlaps
+// those of its neighbours: it is added where an earlier one lies, and stored everywhere else. Rows and columns are
+// counted from the upper tile's corner.
 inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
-  const int64_t count = tiles.width + kernel.width - 1;
-  const int64_t writtenRows = tiles.y ? tiles.y + kernel.height - 1 : 0;
-  const int64_t writtenColumns = tiles.x ? kernel.width - 1 : 0;
-  float* const to = reinterpret_cast<float*>(dst) + tiles.x;
-  for (int64_t i = 0; i < tiles.first + kernel.height - 1; i++) {
-    rows.line<true>(reinterpret_cast<float*>(plane + i * planeStep), line, work);
-    const int64_t y = tiles.y + i, below = y + tiles.first;
-    const bool hasSecond = tiles.second && i < tiles.second + kernel.height - 1;
-    const bool written = y < writtenRows || (tiles.second && i >= tiles.first), writtenBelow = below < writtenRows;
-    float *const first = rowAt(to, y, dstStep), *const second = hasSecond ? rowAt(to, below, dstStep) : nullptr;
-    putParts(line, first, second, writtenColumns, true, true);
-    putParts(line + 2 * writtenColumns, first + writtenColumns, second ? second + writtenColumns : nullptr,
-             count - writtenColumns, written, writtenBelow);
+  const int64_t moreRows = kernel.height - 1, moreColumns = kernel.width - 1;
+  const int64_t rowsFromAbove = tiles.y ? moreRows : 0, columnsFromLeft = tiles.x ? moreColumns : 0;
+  const int64_t lowerRows = tiles.lowerHeight ? tiles.lowerHeight + moreRows : 0;
+  float* const corner = rowAt(reinterpret_cast<float*>(dst) + tiles.x, tiles.y, dstStep);
+  for (int64_t y = 0; y < tiles.upperHeight + moreRows; y++) {
+    rows.line<true>(reinterpret_cast<float*>(plane + y * planeStep), line, work);
+    const int64_t below = tiles.upperHeight + y;  // where the same row of the lower tile's result lies
+    float* const upper = rowAt(corner, y, dstStep);
+    float* const lower = y < lowerRows ? rowAt(corner, below, dstStep) : nullptr;
+    const bool meetsLower = lowerRows > 0 && y >= tiles.upperHeight;
+    putParts(line, upper, lower, columnsFromLeft, true, true);
+    putParts(line + 2 * columnsFromLeft, upper + columnsFromLeft, lower ? lower + columnsFromLeft : nullptr,
+             tiles.width + moreColumns - columnsFromLeft, y < rowsFromAbove || meetsLower, below < rowsFromAbove);
   }
 }
 

@@ -25,7 +25,8 @@ struct Windows {
 
 // Small masks are done in registers alone. Source and destination mustn't overlap, and rows must hold a vector. Two
 // rows of the destination are made at a time, for their masks share all rows of the source but two: the first and the
-// last. Most masks in use are square, and the compiler knows their height; for others, knownHeight is 0.
+// last. Where steps are so small that the two overlap, the lower one must win, so it is stored last. Most masks in use
+// are square, and the compiler knows their height; for others, knownHeight is 0.
 template <int maskWidth, int knownHeight>
 static void filterTwoRows(const uint8_t* first, const uint8_t* last, int64_t srcStep, int64_t maskHeight,
                           uint8_t* upper, uint8_t* lower, int64_t width) {
@@ -112,7 +113,7 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
     return qimStsNoErr;
   }
   const SmallFilter small = smallFilter(mask);
-  if (!small || size.width < lanes<U8> || dstStep < size.width || overlap(src, srcStep, dst, dstStep, size, mask))
+  if (!small || size.width < lanes<U8> || overlap(src, srcStep, dst, dstStep, size, mask))
     return filterMax<1>(src, srcStep, dst, dstStep, size, mask);
   small(src, srcStep, dst, dstStep, size, mask.height);
   return qimStsNoErr;

@@ -50,6 +50,9 @@ inline void forEachWindow(const uint8_t* src, uint8_t* line, int64_t rowBytes, i
 // block and the first rows of the next. For each row of a block, the greatest from there to the block's end is kept. It
 // is joined by the greatest of the next block's rows so far. That takes three comparisons a byte, however high the mask
 // is. (It is the algorithm of van Herk, and of Gil and Werman.)
+//
+// A region lower than the mask is a single block, as high as the region. The rows below it lie under every mask, and
+// count as part of the block's last row.
 template <int channels, bool keepAlpha = false>
 inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                             ImageSize mask) {
@@ -81,13 +84,14 @@ inline StatusCode filterMax(const uint8_t* src, int64_t srcStep, uint8_t* dst, i
     storeFirst(to, greatest, rowBytes);  // all of a vector but in narrow regions
   };
 
+  const auto keepRow = [&](uint8_t* to) { takeRow([=](int64_t x, U8 v) { store(to + x, v); }); };
+  uint8_t* const end = kept + (block - 1) * pitch;
+  const int64_t rowsBelow = mask.height - block;
+
+  for (uint8_t* row = kept; row < end; row += pitch) keepRow(row);
   for (int64_t y = 0; y < size.height; y += block) {
-    for (int64_t r = y ? block - 1 : 0; r < block; r++) {  // of later blocks, all rows but the last have been taken
-      uint8_t* const to = kept + r * pitch;
-      takeRow([=](int64_t x, U8 v) { store(to + x, v); });
-    }
-    uint8_t* const end = kept + (block - 1) * pitch;
-    for (int64_t r = block; r < mask.height; r++)  // in a region lower than the masks, all of them cover these rows
+    keepRow(end);
+    for (int64_t i = 0; i < rowsBelow; i++)
       takeRow([=](int64_t x, U8 v) { store(end + x, max(v, load<U8>(end + x))); });
     forEachPiece<n>(bytes, [=](int64_t x) {
       U8 greatest = {};

@@ -108,6 +108,10 @@ static const struct {
      [](auto a, auto b, int32_t step) {
        return qimiFilterMax_8u_C1R(a, step, b, step, {40, rows - 3}, {20, 4}, origin);
      }},
+    {"FilterMax in place",
+     [](auto, auto b, int32_t step) {
+       return qimiFilterMax_8u_C1R(b, step, b, step, {40, 50}, {3, 3}, origin);
+     }},
     {"FilterMax, above the anchor",
      [](auto a, auto b, int32_t step) {
        const PixelPointer last = {static_cast<uint8_t*>(a) + (rows - 1) * int64_t(step)};

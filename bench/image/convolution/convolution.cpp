@@ -18,6 +18,7 @@ static const Timing timings[] = {
     {"ConvFull_32f_C1R, by 31 x 31", 4, larger, convolve<31, 31>, nullptr},
     {"ConvFull_32f_C1R, by 63 x 63", 4, larger, convolve<63, 63>, nullptr},
     {"ConvFull_32f_C1R, by 500 x 500", 4, asLarge, convolve<500, 500>, nullptr},
+    {"ConvFull_32f_C1R, by 31 x 1", 4, signals, convolve<31, 1>, nullptr},
     {"ConvFull_32f_C1R, by 1000 x 1", 4, signals, convolve<1000, 1>, nullptr},
     {"ConvFull_32f_C1R, by 1 x 1000", 4, columns, convolve<1, 1000>, nullptr},
 };

@@ -73,10 +73,14 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
         expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
         if (HasFailure()) return;
       }
-  // The first pair leaves a row and a column less than whole blocks inside the source.
-  const ImageSize pairs[][2] = {{{99, 68}, {5, 5}},     {{3, 4}, {90, 2}},   {{1, 1480}, {1, 1480}},
-                                {{1480, 1}, {1480, 1}}, {{40, 1}, {1, 60}},  {{200, 150}, {1, 120}},
-                                {{200, 3}, {120, 1}},   {{27, 27}, {27, 27}}};
+  // The first pair leaves a row and a column less than whole blocks inside the source. Those from 37 x 52 on are just
+  // below the limits from which on transforms are used.
+  const ImageSize pairs[][2] = {{{101, 67}, {7, 4}},    {{3, 4}, {90, 2}},      {{3, 400}, {2, 5}},
+                                {{8, 100}, {8, 9}},     {{100, 8}, {9, 8}},     {{40, 1}, {1, 60}},
+                                {{1, 60}, {40, 1}},     {{200, 150}, {1, 120}}, {{200, 3}, {120, 1}},
+                                {{1, 1480}, {1, 1480}}, {{1480, 1}, {1480, 1}}, {{27, 27}, {27, 27}},
+                                {{900, 1}, {7, 1}},     {{15, 180}, {20, 3}},   {{37, 52}, {11, 11}},
+                                {{52, 37}, {11, 11}},   {{60, 90}, {10, 12}},   {{90, 60}, {12, 10}}};
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
 }
 
@@ -92,17 +96,18 @@ template <int channels, int columns, class Gather, class Scatter>
 static void expectColumns(Gather gather, Scatter scatter) {
   const Layout tight = {0, false, 0, false}, upwards = {8, true, 4, false};
   for (const Layout& layout : {tight, upwards})
-    for (int rows : {1, 3, 6})
-      for (int width : {1, 2, 9, 30})
+    for (int rows : {1, 3, 13})
+      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {200, 6}})  // only the last don't fit a window
         for (int first : {0, 1}) {
-          const ImageSize kernelSize = {columns, rows}, small = {width, 4}, large = {width + columns - 1, 4 + rows - 1};
+          const ImageSize kernelSize = {columns, rows}, large = {small.width + columns - 1, small.height + rows - 1};
           const auto kernel = wholeNumbers<channels>(kernelSize, layout);
           const int32_t n = sizeof(float), kernelStep = kernel.step() / n;
           const float* const lastRow = kernel.template data<float>() + (rows - 1) * kernelStep;
 
           const auto window = wholeNumbers<channels>(large, layout), within = wholeNumbers<channels>(small, layout);
           auto expected = first ? cleared<channels>(within, small) : within;
-          addConvolution<channels>(window, large, kernel, kernelSize, expected, {columns - 1, rows - 1, width, 4});
+          addConvolution<channels>(window, large, kernel, kernelSize, expected,
+                                   {columns - 1, rows - 1, small.width, small.height});
           gather(window.data(), window.step() / n, within.data(), within.step() / n, small,
                  lastRow + (columns - 1) * channels, kernelStep, ImageSize{0, rows}, first);
           EXPECT_TRUE(same(within, expected));
@@ -143,6 +148,9 @@ static void expectRows(Convolve convolve) {
 TEST(Convolution, OfThreeAndFourChannelsByRows) {
   expectRows<3>(convFullDirect_32f_C3);
   expectRows<4>(convFullDirect_32f_AC4);
+  const Image<float> row({40, 1}, {}), between({40, 1}, {0, false, 1, false});  // between the addresses of floats
+  EXPECT_EQ(convFullDirect_32f_C3(row.data(), 4, row.data(), 1, between.data()), 0);
+  EXPECT_EQ(convFullDirect_32f_AC4(row.data(), 4, row.data(), 1, between.data()), 1);
 }
 
 TEST(Convolution, ChecksPointersThenSizesThenSteps) {
@@ -152,13 +160,15 @@ TEST(Convolution, ChecksPointersThenSizesThenSteps) {
   EXPECT_EQ(qimiConvFull_32f_C1R(nullptr, 0, {0, 0}, a, 0, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, nullptr, 8, two, dst, 12), qimStsNullPtrErr);
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, nullptr, 12), qimStsNullPtrErr);
-  for (ImageSize size : {ImageSize{0, 2}, ImageSize{2, 0}, ImageSize{-1, 2}, ImageSize{2, -1}}) {
+  for (ImageSize size : impossibleSizes) {
     EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, size, a, 8, two, dst, 12), qimStsSizeErr);
     EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, size, dst, 12), qimStsSizeErr);
   }
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 0, two, a, 8, two, dst, 12), qimStsStepErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 0, two, dst, 12), qimStsStepErr);
-  EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 0), qimStsStepErr);
+  for (int step : {0, -8}) {
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, step, two, a, 8, two, dst, 12), qimStsStepErr);
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, step, two, dst, 12), qimStsStepErr);
+    EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, step), qimStsStepErr);
+  }
   EXPECT_EQ(qimiConvFull_32f_C1R(a, 8, two, a, 8, two, dst, 12), qimStsNoErr);
   EXPECT_EQ(std::vector<float>(dst, dst + 9), (std::vector<float>{1, 4, 4, 6, 20, 16, 9, 24, 16}));
 }

@@ -34,6 +34,21 @@ static StatusCode filterExport(const Image<Gray8>& src, const Image<Gray8>& dst,
   return qimiFilterMax_8u_C1R(underAnchor, src.step(), dst.data(), dst.step(), size, mask.size, mask.anchor);
 }
 
+// An image whose samples are dark, but for one under most masks: in random samples, large masks would all find 255.
+template <class Pixel>
+static Image<Pixel> sparseImage(ImageSize region, const Mask& mask, Layout layout) {
+  const ImageSize size = mask.around(region);
+  Image<Pixel> image(size, layout);
+  for (int y = 0; y < size.height; y++)
+    for (int x = 0; x < size.width; x++) {
+      Pixel pixel = image.get(x, y);
+      for (uint8_t& sample : pixel)
+        if (randomFrom(1, mask.size.width * mask.size.height) > 1) sample /= 16;
+      image.set(x, y, pixel);
+    }
+  return image;
+}
+
 template <class Pixel, class Filter>
 static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vector<int>& heights, bool keepAlpha,
                                  Filter filter) {
@@ -41,8 +56,8 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
     forEachImage(widths, heights, [&](ImageSize size, Layout layout) {
       SCOPED_TRACE(testing::Message() << "mask " << mask.size);
       if (layout.upwards) return;  // steps must be positive
-      const Image<Pixel> src(mask.around(size), layout);
-      Image<Pixel> dst(size, {layout.gap + 1, false, layout.slack, layout.atStart}), expected = dst;
+      const Image<Pixel> src = sparseImage<Pixel>(size, mask, layout);
+      Image<Pixel> dst(size, layout.other()), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           Pixel pixel = greatest(src, x, y, mask.size);
@@ -56,11 +71,11 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 
 static const std::vector<Mask> masks = {
     {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
-    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{270, 3}, {269, 0}},
-    {{3, 4}, {0, 0}}, {{5, 2}, {0, 0}}, {{7, 3}, {0, 0}}, {{9, 2}, {4, 1}},
+    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{288, 2}, {287, 0}},
+    {{3, 4}, {0, 0}}, {{5, 6}, {0, 0}}, {{7, 8}, {0, 0}}, {{9, 2}, {4, 1}},
 };
 
-TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 16}, false, filterExport); }
+TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 33}, false, filterExport); }
 
 TEST(FilterMax, OtherChannels) {
   const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
@@ -74,19 +89,31 @@ TEST(FilterMax, OtherChannels) {
   filtersJustTheRegion<Rgba8>(few, {1, 9}, true, filter(filterMax<4, true>));
 }
 
+// The result replaces the pixels under the anchors, or goes to rows above all masks.
 TEST(FilterMax, InPlace) {
   for (const Mask& mask : masks)
-    for (int width : {5, 40, 100}) {
-      const ImageSize size = {width, 20};
-      const Image<Gray8> image(mask.around(size), {}), copy = image;
-      Image<Gray8> expected = image;
-      for (int y = 0; y < size.height; y++)
-        for (int x = 0; x < size.width; x++)
-          expected.set(x + mask.anchor.x, y + mask.anchor.y, greatest(copy, x, y, mask.size));
-      uint8_t* const pixels = image.data<uint8_t>() + mask.anchor.y * image.step() + mask.anchor.x;
-      EXPECT_EQ(qimiFilterMax_8u_C1R(pixels, image.step(), pixels, image.step(), size, mask.size, mask.anchor), 0);
-      EXPECT_TRUE(same(image, expected)) << mask.size;
-    }
+    for (ImageSize size : {ImageSize{5, 20}, {40, 20}, {100, 20}, {40, 2}, {40, 1}})
+      for (int rowsUp : {0, mask.anchor.y + 1}) {
+        const Image<Gray8> image = sparseImage<Gray8>({size.width, size.height + 1}, mask, {}), copy = image;
+        Image<Gray8> expected = image;
+        for (int y = 0; y < size.height; y++)
+          for (int x = 0; x < size.width; x++)
+            expected.set(x + mask.anchor.x, y + 1 + mask.anchor.y - rowsUp, greatest(copy, x, y + 1, mask.size));
+        const int step = image.step();
+        uint8_t* const src = image.data<uint8_t>() + (1 + mask.anchor.y) * step + mask.anchor.x;
+        EXPECT_EQ(qimiFilterMax_8u_C1R(src, step, src - rowsUp * step, step, size, mask.size, mask.anchor), 0);
+        EXPECT_TRUE(same(image, expected)) << mask.size;
+      }
+}
+
+TEST(FilterMax, RowsThatOverlapAreWrittenDownwards) {
+  constexpr int width = 100, height = 5, step = 7;
+  const Image<Gray8> src({width + 2, height + 2}, {}), dst({width + step * (height - 1), 1}, {}), expected = dst;
+  for (int y = 0; y < height; y++)
+    qimiFilterMax_8u_C1R(src.data<uint8_t>() + y * src.step(), src.step(), expected.data<uint8_t>() + y * step, step,
+                         {width, 1}, {3, 3}, {0, 0});
+  qimiFilterMax_8u_C1R(src.data(), src.step(), dst.data(), step, {width, height}, {3, 3}, {0, 0});
+  EXPECT_TRUE(same(dst, expected));
 }
 
 template <class T>
@@ -123,12 +150,10 @@ TEST(FilterMax, ChecksInOrder) {
   } cases[] = {
       {nullptr, 0, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
       {src, 0, nullptr, 2, {0, 1}, {1, 1}, {0, 0}, qimStsNullPtrErr},
-      {src, -2, dst, 2, {0, 1}, {1, 1}, {0, 0}, qimStsSizeErr},
-      {src, 2, dst, -2, {1, 0}, {1, 1}, {0, 0}, qimStsSizeErr},
       {src, 0, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
+      {src, -2, dst, 2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 0, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
-      {src, 2, dst, 2, {1, 1}, {1, 0}, {0, -1}, qimStsMaskSizeErr},
-      {src, 2, dst, 2, {1, 1}, {0, 1}, {0, -1}, qimStsMaskSizeErr},
+      {src, 2, dst, -2, {1, 1}, {1, 0}, {0, 0}, qimStsStepErr},
       {src, 2, dst, 2, {1, 1}, {1, 1}, {1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {-1, 0}, qimStsAnchorErr},
       {src, 2, dst, 2, {1, 1}, {2, 2}, {0, -1}, qimStsAnchorErr},
@@ -136,6 +161,10 @@ TEST(FilterMax, ChecksInOrder) {
   };
   for (const auto& c : cases)
     EXPECT_EQ(qimiFilterMax_8u_C1R(c.src, c.srcStep, c.dst, c.dstStep, c.size, c.mask, c.anchor), c.status);
+  for (ImageSize none : impossibleSizes) {
+    EXPECT_EQ(qimiFilterMax_8u_C1R(src, 0, dst, 0, none, {1, 1}, {0, 0}), qimStsSizeErr);
+    EXPECT_EQ(qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, none, {0, -1}), qimStsMaskSizeErr);
+  }
   EXPECT_EQ(dst[0], 7);
 
   refuseMemory([&] { return qimiFilterMax_8u_C1R(src, 2, dst, 2, {1, 1}, {2, 2}, {0, 0}); });
