@@ -13,12 +13,12 @@
  * Pointers may have any alignment. Steps may be negative, for images stored bottom up. Only the region's pixels are
  * read and written, and source and destination mustn't overlap. Where a function differs, its description says so.
  *
- * Threads may call any functions at the same time, on different destinations. The library keeps no pointer to a
- * caller's memory after a call.
+ * Threads may call any functions at the same time, on different destinations. A call takes at most 128 KiB of stack,
+ * and keeps no pointer to the caller's memory.
  *
  * Functions return a status: 0 for success, a negative code for an error, a positive one for a warning. They check all
- * arguments before they touch any data, and report the first that is wrong. These codes mean the same everywhere;
- * others are named beside the functions that return them:
+ * arguments before they touch any data. These codes mean the same everywhere; others are named beside the functions
+ * that return them:
  *
  *   qimStsNullPtrErr         a pointer is null
  *   qimStsSizeErr            a size isn't positive, or too small or too large for the operation
@@ -314,7 +314,10 @@ typedef enum {
  *
  * src and dst point to pixel (0, 0) of whole images, in which the regions lie. Only pixels under the rotated region are
  * written: those of the destination's region whose centres lie between the centres of the rotated region's outermost
- * pixels. All others keep their values.
+ * pixels. All others keep their values. Interpolation also reads the pixels of the source around its region.
+ *
+ * Smooth edges blend the pixels just outside the rotated region with their neighbours inside, where both lie in the
+ * destination's region. So make such a destination in one call: in bands, its edges get holes.
  *
  * With an angle of 90, 180 or 270 degrees and a shift by whole pixels, pixels are copied as they are. These turn a
  * whole image of w x h pixels:
@@ -324,9 +327,10 @@ typedef enum {
  *     180    w - 1    h - 1   w x h
  *     270    h - 1        0   h x w
  *
- * Where nothing is to be written, the warning is qimStsWrongIntersectROI or qimStsWrongIntersectQuad; a shift beyond
- * 1e16 may be qimStsCoeffErr. Angles other than right ones need a region of at least 2 x 2 pixels (qimStsRectErr). An
- * unknown interpolation is qimStsInterpolationErr, an angle that isn't finite qimStsOutOfRangeErr.
+ * All other rotations need a region of at least 2 x 2 pixels (qimStsRectErr) and a known interpolation
+ * (qimStsInterpolationErr). Where nothing is to be written, the warning is qimStsWrongIntersectROI or
+ * qimStsWrongIntersectQuad. An angle that isn't finite is qimStsOutOfRangeErr, a shift beyond 1e16 may be
+ * qimStsCoeffErr.
  */
 StatusCode qimiRotate_8u_C1R(const uint8_t* src, ImageSize srcSize, int32_t srcStep, ImageRect srcRegion, uint8_t* dst,
                              int32_t dstStep, ImageRect dstRegion, double angle, double xShift, double yShift,
@@ -361,8 +365,14 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
 
 /*
  * The full convolution of two images: dst(x, y) is the sum of src1(i, j) * src2(x - i, y - j). It has src1Size.width +
- * src2Size.width - 1 columns, and rows likewise. To blur an image by a kernel of n x n pixels, n odd, take the result
- * from pixel (n / 2, n / 2) on. Steps must be positive.
+ * src2Size.width - 1 columns, and rows likewise. Steps must be positive.
+ *
+ * To blur an image by a kernel of n x n pixels, n odd, take the result from pixel (n / 2, n / 2) on. Pixels beyond the
+ * edges count as 0, so that edges darken: give the image a border of n / 2 pixels first that repeats its outermost ones.
+ *
+ * Where both images have at least 121 pixels and the result has 2961, it is made by Fourier transforms. Errors are then
+ * relative to the greatest values anywhere near, and an infinity or a NaN spreads far. All other results are sums of
+ * products, and exact for whole numbers up to 2^24.
  */
 StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
                                 int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
