@@ -262,9 +262,8 @@ StatusCode qimiResizeLinearInit_32f(ImageSize src, ImageSize dst, void* context)
 StatusCode qimiResizeCubicInit_32f(ImageSize src, ImageSize dst, float b, float c, void* context, void* init);
 
 /*
- * The bytes of work memory for tiles up to a size, of 1, 3 or 4 channels (qimStsNumChannelsErr). A tile that is wider or
- * higher than the destination needs no more than that, and gives the warning qimStsSizeWrn. All three functions do the
- * same.
+ * The bytes of work memory for tiles up to a size, of 1, 3 or 4 channels (qimStsNumChannelsErr). A tile that is larger
+ * than the destination needs no more than that, and gives the warning qimStsSizeWrn. All three functions do the same.
  */
 StatusCode qimiResizeGetBufferSize_8u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
 StatusCode qimiResizeGetBufferSize_16u(const void* context, ImageSize tile, int32_t channels, int32_t* size);
@@ -367,8 +366,9 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
  * The full convolution of two images: dst(x, y) is the sum of src1(i, j) * src2(x - i, y - j). It has src1Size.width +
  * src2Size.width - 1 columns, and rows likewise. Steps must be positive.
  *
- * To blur an image by a kernel of n x n pixels, n odd, take the result from pixel (n / 2, n / 2) on. Pixels beyond the
- * edges count as 0, so that edges darken: give the image a border of n / 2 pixels first that repeats its outermost ones.
+ * To blur an image by a kernel of n x n pixels, n odd, take the result from pixel (n / 2, n / 2) on. It darkens towards
+ * its edges, since pixels beyond them count as 0. Against that, put n / 2 pixels around the image first that repeat its
+ * outermost ones, and take the result from pixel (n - 1, n - 1) on.
  *
  * Where both images have at least 121 pixels and the result has 2961, it is made by Fourier transforms. Errors are then
  * relative to the greatest values anywhere near, and an infinity or a NaN spreads far. All other results are sums of
