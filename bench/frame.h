@@ -17,6 +17,9 @@ struct Pictures {
   int32_t step(int pixelBytes) const { return imageWidth * pixelBytes; }
 };
 
+// Images of a few columns or a few rows, for what may be slow with them.
+inline const std::vector<ImageSize> strips = {{16, 20000}, {20000, 16}, {1, 100000}};
+
 // Defined at namespace scope, a Timing adds an export to the program. Its function is what is timed, or prepares that
 // (a context, a plan, buffers) and returns it:
 //

@@ -18,18 +18,34 @@ inline bool bypassesCaches(int64_t bytes) {
   return bytes > mostCached && bytes >= assumedCacheSize();
 }
 
-// Copies up to 2 * piece bytes in two pieces, the first and the last, which may overlap. A run shorter than a piece is
-// copied in smaller ones.
+// Makes one long row of images without gaps between their rows. `length` is that of a row, in any unit; `gaps` are, for
+// each image that takes part, the bytes from the end of a row to the next one.
+template <class... Gap>
+inline void joinRows(int64_t& length, int64_t& height, Gap... gaps) {
+  if (height > 1 && (gaps | ...)) return;
+  length *= height;
+  height = 1;
+}
+
+// Copies rows of up to 2 * piece bytes, each in two pieces, the first and the last, which may overlap. If rows are
+// shorter than a piece, smaller ones are taken: a choice that would take most of the time if each row made it.
+template <int piece = sizeof(Bytes)>
+QIM_INLINE inline void copyShortRows(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_t dstStep,
+                                     int64_t rowBytes, int64_t height) {
+  const int64_t last = rowBytes - piece;
+  if (last >= 0) {
+    for (int64_t y = 0; y < height; y++, src += srcStep, dst += dstStep) {
+      const auto start = load<Vector<uint8_t, piece>>(src), end = load<Vector<uint8_t, piece>>(src + last);
+      store(dst, start);
+      store(dst + last, end);
+    }
+  } else if constexpr (piece > 1) {
+    copyShortRows<piece / 2>(src, srcStep, dst, dstStep, rowBytes, height);
+  }
+}
 template <int piece = sizeof(Bytes)>
 inline void copyShort(const uint8_t* src, uint8_t* dst, int64_t count) {
-  if (count >= piece) {
-    const auto first = load<Vector<uint8_t, piece>>(src);
-    const auto last = load<Vector<uint8_t, piece>>(src + count - piece);
-    store(dst, first);
-    store(dst + count - piece, last);
-  } else if constexpr (piece > 1) {
-    copyShort<piece / 2>(src, dst, count);
-  }
+  copyShortRows<piece>(src, 0, dst, 0, count, 1);
 }
 
 // Writes a run of at least one vector. part(i) returns the vector for byte i of the run and those that follow; i goes
@@ -47,7 +63,7 @@ QIM_INLINE inline void writeRun(uint8_t* dst, int64_t count, bool streaming, Par
   constexpr int64_t n = sizeof(V), leastStreamed = 384;  // bytes; shorter runs only where they are whole lines
   const bool wholeLines = (uintptr_t(dst) | uintptr_t(count)) % cacheLine == 0;
   if (streaming && (wholeLines || count >= leastStreamed)) {
-    const auto storeEnd = [=](int64_t from, int64_t to) {
+    const auto storeEnd = [=](int64_t from, int64_t to) QIM_INLINE {
       for (; to - from >= n; from += n) store(dst + from, part(from));
       if (from == to) return;
       const int64_t start = min(from, count - n);
@@ -82,9 +98,15 @@ inline ptrdiff_t fetchDistance(int64_t rowBytes, ptrdiff_t step, int64_t height)
   return height == 1 || rowBytes > longRow ? early : (early / rowBytes + 1) * step;
 }
 
-// A streamed run fetches its source `ahead` bytes before it is read.
-inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
-  if (count < int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
+// A streamed run fetches its source `ahead` bytes before it is read. Of the others, long ones are left to memmove(),
+// which knows the processor's quickest way.
+QIM_INLINE inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
+  constexpr int64_t longRun = 4096;
+  if (count <= 2 * int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
+  if (!streaming && count >= longRun) {
+    memmove(dst, src, size_t(count));
+    return;
+  }
   writeRun(dst, count, streaming, [=](int64_t i) {
     if (streaming) __builtin_prefetch(src + i + ahead);
     return load<Bytes>(src + i);

@@ -148,7 +148,7 @@ constexpr ImageSize impossibleSizes[] = {{0, 2}, {2, 0}, {-1, 2}, {2, -1}};
 template <class Test>
 void forEachImage(const std::vector<int>& widths, const std::vector<int>& heights, Test test) {
   const Layout layouts[] = {{0, false, 0, false, 0},  {5, false, 3, false, 0}, {0, true, 0, false, 5},
-                            {64, true, 16, false, 8}, {1, false, 0, true, 4},  {16, false, 64, true, 0}};
+                            {64, true, 16, false, 8}, {1, false, 0, true, 4},  {0, false, 64, true, 16}};
   for (int width : widths)
     for (int height : heights)
       for (const Layout& layout : layouts) {

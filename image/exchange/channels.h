@@ -35,6 +35,8 @@ inline void copyColours(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t
                         int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
+  joinRows(width, height, srcStep - width * int64_t(srcChannels * sizeof(T)),
+           dstStep - width * int64_t(dstChannels * sizeof(T)));
   for (int64_t y = 0; y < height; y++) {
     prefetchShortRow(from + (y + 2) * srcStep, width * int64_t(srcChannels * sizeof(T)));
     prefetchShortRow(to + (y + 2) * dstStep, width * int64_t(dstChannels * sizeof(T)));

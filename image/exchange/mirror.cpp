@@ -62,7 +62,8 @@ static void mirror(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_
     dst += dstStep * (height - 1);
     dstStep = -dstStep;
   }
-  if (flip == mirrorHorizontalAxis) copyImage<pixelBytes>(src, srcStep, dst, dstStep, width, height);
+  // The rows of a single column are the same in reverse, and reverseRows() takes those that touch as one.
+  if (flip == mirrorHorizontalAxis && width > 1) copyImage<pixelBytes>(src, srcStep, dst, dstStep, width, height);
   else reverseRows<pixelBytes>(src, srcStep, dst, dstStep, width, height);
 }
 

@@ -49,21 +49,30 @@ inline void reverseRow(const void* src, void* dst, int64_t width, ptrdiff_t ahea
   });
 }
 
-// Reverses every row of a region. Into a destination that is upside down (the pointer to its last row, the step
-// negated) this is a turn by 180 degrees.
+// Reverses every row of a region. With one of the images upside down (the pointer to its last row, the step negated)
+// this is a turn by 180 degrees.
 template <int pixelBytes>
 inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                         int64_t height) {
-  const uint8_t* const from = static_cast<const uint8_t*>(src);
-  uint8_t* const to = static_cast<uint8_t*>(dst);
+  const uint8_t* from = static_cast<const uint8_t*>(src);
+  uint8_t* to = static_cast<uint8_t*>(dst);
+  const int64_t last = height - 1;
+  if (srcStep < 0) {  // then the last row comes first: large images are read faster in the order of their addresses
+    from += last * srcStep;
+    to += last * dstStep;
+    srcStep = -srcStep;
+    dstStep = -dstStep;
+  }
+  joinRows(width, height, srcStep - width * pixelBytes, dstStep + width * pixelBytes);
+  if (height == 1) to += last * dstStep;  // of the rows that were joined, the last lies first
+  const ptrdiff_t ahead = fetchDistance(width * pixelBytes, srcStep, height);
   if (!bypassesCaches(2 * width * height * pixelBytes)) {
-    for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width);
+    for (int64_t y = 0; y < height; y++) reverseRow<pixelBytes>(from + y * srcStep, to + y * dstStep, width, ahead);
     return;
   }
   // Only whole lines may bypass the caches. So pieces of rows are reversed into a buffer, and copied from there.
   constexpr int64_t pieceLength = 3072 / pixelBytes;
   alignas(cacheLine) uint8_t reversed[pieceLength * pixelBytes];
-  const ptrdiff_t ahead = fetchDistance(width * pixelBytes, srcStep, height);
   for (int64_t y = 0; y < height; y++)
     for (int64_t x = 0; x < width; x += pieceLength) {
       const int64_t count = min(pieceLength, width - x);

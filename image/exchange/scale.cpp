@@ -6,10 +6,7 @@ namespace qim::QIM_CLASS {
 template <class Scale>
 static void scaleRows(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, int64_t samples,
                       int64_t height, bool streaming) {
-  if (srcStep == 2 * samples && dstStep == samples) {  // no gaps: one run
-    samples *= height;
-    height = 1;
-  }
+  joinRows(samples, height, srcStep - 2 * samples, dstStep - samples);
   const ptrdiff_t ahead = fetchDistance(2 * samples, srcStep, height);
   for (int64_t y = 0; y < height; y++)
     scaleRow(src + y * srcStep, dst + y * dstStep, samples, Scale(), streaming, ahead);

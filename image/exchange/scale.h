@@ -5,13 +5,12 @@
 
 namespace qim::QIM_CLASS {
 
-// Loads samples as unsigned ones: signed samples are moved up by half their range.
-template <class Sample>
-inline auto loadUnsigned(const uint8_t* src) {
-  using T = std::make_unsigned_t<Sample>;
-  using V = Vector<T, integerBytes / sizeof(T)>;
-  constexpr T lift = std::is_signed_v<Sample> ? T(1) << (8 * sizeof(T) - 1) : 0;
-  return load<V>(src) ^ broadcast<V>(lift);
+// Signed samples as unsigned ones: they are moved up by half their range.
+template <class V>
+inline auto toUnsigned(V v) {
+  using T = std::make_unsigned_t<Element<V>>;
+  constexpr T lift = std::is_signed_v<Element<V>> ? T(1) << (8 * sizeof(T) - 1) : 0;
+  return Vector<T, lanes<V>>(v) ^ lift;
 }
 
 // The conversions, each of one vector of samples. A sample of 16 bits is divided by 257 = 65535 / 255, one of 32 bits
@@ -21,10 +20,11 @@ inline auto loadUnsigned(const uint8_t* src) {
 template <class SampleType>
 struct ScaleFast {
   using Sample = SampleType;
-  auto operator()(const uint8_t* src) const {
+  template <class V>
+  auto operator()(V samples) const {
     constexpr int shift = 8 * sizeof(Sample) - 8;
     constexpr std::make_unsigned_t<Sample> half = 1 << (shift - 1);
-    const auto v = loadUnsigned<Sample>(src);
+    const auto v = toUnsigned(samples);
     return (v - (v >> 8) + half) >> shift;
   }
 };
@@ -33,11 +33,12 @@ struct ScaleFast {
 template <class SampleType>
 struct ScaleAccurate {
   using Sample = SampleType;
-  auto operator()(const uint8_t* src) const {
+  template <class V>
+  auto operator()(V samples) const {
     using T = std::make_unsigned_t<Sample>;
     constexpr int shift = 8 * sizeof(T) - 8;
     constexpr T half = T(-1) / 255 / 2;
-    const auto v = loadUnsigned<Sample>(src);
+    const auto v = toUnsigned(samples);
     const auto part = ((v >> 1) + T(half / 2)) >> 7;  // (v + half) >> 8, but that sum may need another bit
     return (v + half - part) >> shift;
   }
@@ -47,16 +48,19 @@ struct ScaleAccurate {
 struct ScaleRange32f {
   using Sample = float;
   float lower, upper, addend, factor;
-  auto operator()(const uint8_t* src) const {
-    using V = Vector<float, integerBytes / 4>;
-    return roundToInt(max(min(load<V>(src), broadcast<V>(upper)), broadcast<V>(lower)) * factor + addend);
+  template <class V>
+  auto operator()(V samples) const {
+    return roundToInt(max(min(samples, broadcast<V>(upper)), broadcast<V>(lower)) * factor + addend);
   }
 };
 
-// A vector of bytes, from as many samples.
+// A vector of bytes, from as many samples, or from the first `count`.
 template <class Scale>
-inline U8 scaleBlock(const uint8_t* src, const Scale& scale) {
-  const auto part = [&](int i) { return scale(src + i * integerBytes); };
+QIM_INLINE inline U8 scaleBlock(const uint8_t* src, const Scale& scale, int64_t count = lanes<U8>) {
+  using V = Vector<typename Scale::Sample, integerBytes / sizeof(typename Scale::Sample)>;
+  const auto part = [&](int64_t i) QIM_INLINE {
+    return scale(loadFirst<V>(src + i * integerBytes, max(count - i * lanes<V>, int64_t(0))));
+  };
   if constexpr (sizeof(typename Scale::Sample) == 2) return clampToU8((S16)part(0), (S16)part(1));
   else return clampToU8((S32)part(0), (S32)part(1), (S32)part(2), (S32)part(3));
 }
@@ -67,13 +71,7 @@ template <class Scale>
 inline void scaleRow(const uint8_t* src, uint8_t* dst, int64_t count, const Scale& scale, bool streaming,
                      ptrdiff_t ahead = 0) {
   constexpr int64_t sampleBytes = sizeof(typename Scale::Sample);
-  if (count < lanes<U8>) {
-    uint8_t block[lanes<U8> * sampleBytes] = {};
-    memcpy(block, src, size_t(count * sampleBytes));
-    const U8 bytes = scaleBlock(block, scale);
-    memcpy(dst, &bytes, size_t(count));
-    return;
-  }
+  if (count < lanes<U8>) return storeFirst(dst, scaleBlock(src, scale, count), count);
   writeRun(dst, count, streaming, [=](int64_t i) {
     const uint8_t* const from = src + i * sampleBytes;
     if (streaming) __builtin_prefetch(from + ahead);

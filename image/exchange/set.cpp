@@ -28,11 +28,13 @@ StatusCode qimiSet_32f_C1R(float value, float* dst, int32_t dstStep, ImageSize s
 StatusCode qimiSet_16u_C4CR(uint16_t value, uint16_t* dst, int32_t dstStep, ImageSize size) {
   if (!dst) return qimStsNullPtrErr;
   if (size.width <= 0 || size.height <= 0) return qimStsSizeErr;
-  for (int64_t y = 0; y < size.height; y++) {
+  int64_t width = size.width, height = size.height;
+  joinRows(width, height, dstStep - 8 * width);
+  for (int64_t y = 0; y < height; y++) {
     Unaligned<uint16_t>* const row = rowAt(dst, y, dstStep);
-    prefetchShortRow(rowAt(dst, y + 2, dstStep), int64_t(size.width) * 8);
+    prefetchShortRow(rowAt(dst, y + 2, dstStep), 8 * width);
 #pragma GCC unroll 4
-    for (int64_t x = 0; x < size.width; x++) row[4 * x] = value;
+    for (int64_t x = 0; x < 4 * width; x += 4) row[x] = value;
   }
   return qimStsNoErr;
 }

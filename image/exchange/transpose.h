@@ -1,6 +1,6 @@
 // Images transposed: the pixel in row y, column x goes to row x, column y.
 #pragma once
-#include "signal/run.h"
+#include "image/exchange/copy.h"
 
 namespace qim::QIM_CLASS {
 
@@ -87,7 +87,7 @@ struct Tile {
     uint8_t* to = pixels;
     for (int64_t y = 0; y < rows; y++, src += srcStep, to += step) {
       for (int i = 0; i < columns * pixelBytes; i += cacheLine) __builtin_prefetch(src + next + i, 0, cache);
-      if (columns < width) memcpy(to, src, size_t(columns * pixelBytes));
+      if (columns < width) copyRun(src, to, columns * pixelBytes, false);
       else
         for (int i = 0; i < rowBytes; i += sizeof(Bytes)) store(to + i, load<Bytes>(src + i));
     }
@@ -181,6 +181,22 @@ inline void transposeBlocks(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst,
   if (streaming) fence();
 }
 
+// Copies up to three columns to rows, or rows to columns, pixel by pixel: they would leave squares nearly empty. The
+// steps lead to the next pixel of such a line, srcNext and dstNext to the next line.
+template <int pixelBytes>
+inline void copyLines(const uint8_t* src, ptrdiff_t srcStep, ptrdiff_t srcNext, uint8_t* dst, ptrdiff_t dstStep,
+                      ptrdiff_t dstNext, int64_t length, int64_t lines) {
+  if (lines == 1) return copyImage<pixelBytes>(src, srcStep, dst, dstStep, 1, length);  // often the pixels touch
+  const auto copy = [=](int64_t i, int64_t k) QIM_INLINE {
+    memcpy(dst + i * dstStep + k * dstNext, src + i * srcStep + k * srcNext, pixelBytes);
+  };
+  for (int64_t i = 0; i < length; i++) {
+    copy(i, 0);
+    copy(i, 1);
+    if (lines == 3) copy(i, 2);
+  }
+}
+
 // Steps may be negative. An image that is upside down has a pointer to its last row and its step negated. Into such a
 // destination, the image is turned to the left by a right angle; out of such a source, to the right.
 template <int pixelBytes>
@@ -188,6 +204,8 @@ inline void transposeImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdif
                            int64_t height) {
   const uint8_t* const from = static_cast<const uint8_t*>(src);
   uint8_t* const to = static_cast<uint8_t*>(dst);
+  if (width < 4) return copyLines<pixelBytes>(from, srcStep, pixelBytes, to, pixelBytes, dstStep, height, width);
+  if (height < 4) return copyLines<pixelBytes>(from, pixelBytes, srcStep, to, dstStep, pixelBytes, width, height);
   const bool streaming = bypassesCaches(2 * pixelBytes * width * height);
   // Rows that lie a multiple of 2048 bytes apart push each other out of the cache, and small squares take up to three
   // times as long. Pixels of 3, 6 and 12 bytes don't suffer from it.

@@ -1,4 +1,5 @@
 // The L1 norm of the difference of two images.
+#include "signal/run.h"
 #include "signal/sum.h"
 
 namespace qim::QIM_CLASS {
@@ -6,12 +7,14 @@ namespace qim::QIM_CLASS {
 // Row by row, with the next row of both images asked for in time.
 template <bool accurate>
 static double normDiffL1(const float* src1, ptrdiff_t step1, const float* src2, ptrdiff_t step2, ImageSize size) {
+  int64_t width = size.width, height = size.height;
+  joinRows(width, height, step1 - 4 * width, step2 - 4 * width);
   double norm = 0;
-  for (int64_t y = 0; y < size.height; y++) {
+  for (int64_t y = 0; y < height; y++) {
     const float *a = rowAt(src1, y, step1), *nextA = rowAt(src1, y + 1, step1);
     const float *b = rowAt(src2, y, step2), *nextB = rowAt(src2, y + 1, step2);
     const auto difference = [=](auto at) { return magnitude(at(a, nextA) - at(b, nextB)); };
-    norm += total(accurate ? sumAccurate(size.width, difference) : sumFast(size.width, difference));
+    norm += total(accurate ? sumAccurate(width, difference) : sumFast(width, difference));
   }
   return norm;
 }

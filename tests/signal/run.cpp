@@ -9,7 +9,7 @@
 namespace qim::QIM_CLASS {
 
 // Runs are images of one row. Streaming or not, they hold the same bytes. Those of 384 bytes and more are streamed.
-static const std::vector<int> lengths = {1, 3, 7, 15, 16, 17, 31, 32, 33, 64, 65, 100, 128, 200, 384, 450, 1000};
+static const std::vector<int> lengths = {1, 3, 7, 15, 16, 17, 31, 32, 33, 64, 65, 100, 128, 200, 384, 450, 1000, 5000};
 
 TEST(Run, CopiesAndFills) {
   for (const bool streaming : {false, true}) {
@@ -47,7 +47,7 @@ TYPED_TEST(Fill, RepeatsThePixel) {
 TEST(Zero, ChecksThenClears) {
   float values[5] = {1, 2, 3, 4, 5};
   EXPECT_EQ(qimsZero_32f(nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsZero_32f(values, 0), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsZero_32f(values, length), qimStsSizeErr);
   EXPECT_EQ(qimsZero_32f(values + 1, 3), qimStsNoErr);
   EXPECT_EQ(std::vector<float>(values, values + 5), (std::vector<float>{1, 0, 0, 0, 5}));
   std::vector<uint8_t> large((4 << 20) + 1, 1);
@@ -65,7 +65,7 @@ TEST(Copy, ChecksThenCopies) {
   std::vector<uint8_t> src((4 << 20) + 1), dst(src.size());
   for (size_t i = 0; i < src.size(); i++) src[i] = uint8_t(i * 7 + i / 251);
   EXPECT_EQ(qimsCopy_8u(nullptr, dst.data(), 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), 0), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), length), qimStsSizeErr);
   EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), 4 << 20), qimStsNoErr);
   src.back() = 0;
   EXPECT_EQ(dst, src);

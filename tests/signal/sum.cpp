@@ -48,6 +48,8 @@ TEST(Sum, AsPreciseAsTheHintSays) {
     EXPECT_EQ(qimsSum_32f(src.data(), int(src.size()), &sum, hint), qimStsNoErr);
     EXPECT_EQ(sum, float((1 << 24) + 1249));
   }
+  EXPECT_EQ(qimsSum_32f(src.data(), 1, &sum, preferSpeed), qimStsNoErr);
+  EXPECT_EQ(sum, 1 << 24);
   EXPECT_EQ(qimsSum_32f(src.data(), 8000, &sum, preferSpeed), qimStsNoErr);
   EXPECT_EQ(sum, 1 << 24);
   EXPECT_EQ(qimsSum_32f(src.data(), int(src.size()), &sum, preferSpeed), qimStsNoErr);

@@ -16,4 +16,5 @@ static const Timing timings[] = {
     {"Mirror_32s_C3R, horizontal axis, in place", 12, mirrorInPlace<mirrorHorizontalAxis>},
     {"Mirror_32s_C3R, vertical axis, in place", 12, mirrorInPlace<mirrorVerticalAxis>},
     {"Mirror_32s_C3R, both axes, in place", 12, mirrorInPlace<mirrorBothAxes>},
+    {"Mirror_32s_C3R, horizontal axis", 12, strips, mirror<mirrorHorizontalAxis>, nullptr},
 };

@@ -20,5 +20,7 @@ static Timing::Call moments(const Pictures& p) {
 static const Timing timings[] = {
     {"NormDiff_L1_32f_C1R", 4, normDiff<preferSpeed>},
     {"NormDiff_L1_32f_C1R, accurate", 4, normDiff<preferAccuracy>},
+    {"NormDiff_L1_32f_C1R", 4, strips, normDiff<preferSpeed>, nullptr},
+    {"NormDiff_L1_32f_C1R, accurate", 4, strips, normDiff<preferAccuracy>, nullptr},
     {"Moments64f_32f_C1R", 4, moments},
 };

@@ -11,7 +11,7 @@ template <class T, int srcChannels, int dstChannels, class Copy, class Move>
 static void copies(Copy copy, Move move) {
   forEachImage(widths, heights, [=](ImageSize size, Layout layout) {
     const Image<std::array<T, srcChannels>> src(size, layout);
-    Image<std::array<T, dstChannels>> dst(size, layout), expected = dst;
+    Image<std::array<T, dstChannels>> dst(size, layout.other()), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) {
         auto pixel = expected.get(x, y);
@@ -58,8 +58,7 @@ TEST(Channels, CopyChecksPointersThenSize) {
   uint16_t a[4] = {}, b[4];
   EXPECT_EQ(qimiCopy_16u_C3AC4R(nullptr, 6, b, 8, {0, 1}), qimStsNullPtrErr);
   EXPECT_EQ(qimiCopy_16u_C3AC4R(a, 6, nullptr, 8, {0, 1}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiCopy_16u_C3AC4R(a, 6, b, 8, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(qimiCopy_16u_C3AC4R(a, 6, b, 8, {1, 0}), qimStsSizeErr);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiCopy_16u_C3AC4R(a, 6, b, 8, size), qimStsSizeErr) << size;
 }
 
 // Sixteen mask bytes at a time select no pixel, all of them or some.

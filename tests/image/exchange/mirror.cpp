@@ -7,8 +7,11 @@ using Pixel = std::array<int32_t, 3>;
 static void mirrors(ImageSize size, Layout layout) {
   for (MirrorAxis flip : {mirrorHorizontalAxis, mirrorVerticalAxis, mirrorBothAxes}) {
     SCOPED_TRACE("flip " + std::to_string(flip));
+    const bool possible =
+        (flip == mirrorVerticalAxis || size.height > 1) && (flip == mirrorHorizontalAxis || size.width > 1);
+    if (!possible) continue;
     Image<Pixel> src(size, layout);
-    Image<Pixel> dst(size, layout), expected = dst, expectedInPlace = src;
+    Image<Pixel> dst(size, layout.other()), expected = dst, expectedInPlace = src;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) {
         const int toX = flip == mirrorHorizontalAxis ? x : size.width - 1 - x;
@@ -24,9 +27,14 @@ static void mirrors(ImageSize size, Layout layout) {
   }
 }
 
-TEST(Mirror, MovesWholePixelsOfJustTheRegion) { forEachImage({2, 3, 4, 5, 7, 8, 9, 10, 17, 33}, {2, 3, 5}, mirrors); }
+TEST(Mirror, MovesWholePixelsOfJustTheRegion) {
+  forEachImage({1, 2, 3, 4, 5, 7, 8, 9, 10, 17, 33}, {1, 2, 3, 5}, mirrors);
+}
 
-TEST(Mirror, StreamsLargeImages) { mirrors({1000, 701}, {0, false, 0, false}); }
+TEST(Mirror, StreamsLargeImages) {
+  mirrors({1000, 701}, {});
+  mirrors({1000, 701}, {8, false, 0, false, 0});
+}
 
 TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   constexpr MirrorAxis noFlip = MirrorAxis(3);
@@ -36,8 +44,7 @@ TEST(Mirror, ChecksPointersThenSizeThenFlip) {
     return qimiMirror_32s_C3R(src, 24, dst, 24, size, flip);
   };
   for (int32_t* dst : {a, b}) {  // in place and not
-    EXPECT_EQ(mirror(a, dst, {0, 1}, noFlip), qimStsSizeErr);
-    EXPECT_EQ(mirror(a, dst, {1, 0}, noFlip), qimStsSizeErr);
+    for (ImageSize size : impossibleSizes) EXPECT_EQ(mirror(a, dst, size, noFlip), qimStsSizeErr) << size;
     EXPECT_EQ(mirror(a, dst, {1, 1}, noFlip), qimStsMirrorFlipErr);
     EXPECT_EQ(mirror(a, dst, {2, 1}, mirrorHorizontalAxis), qimStsSizeErr);
     EXPECT_EQ(mirror(a, dst, {1, 2}, mirrorVerticalAxis), qimStsSizeErr);

@@ -4,24 +4,36 @@
 
 namespace qim::QIM_CLASS {
 
-// With the last row first, too: a turn by 180 degrees.
+// With one of the images passed from its last row up: a turn by 180 degrees.
 template <class Pixel>
 static void turnsUpsideDown(ImageSize size, Layout layout) {
   const Image<Pixel> src(size, layout);
-  Image<Pixel> dst(size, layout), expected = dst;
-  for (int y = 0; y < size.height; y++)
-    for (int x = 0; x < size.width; x++) expected.set(size.width - 1 - x, size.height - 1 - y, src.get(x, y));
-  const ptrdiff_t step = dst.step();
-  reverseRows<sizeof(Pixel)>(src.data(), src.step(), dst.template data<uint8_t>() + (size.height - 1) * step, -step,
-                             size.width, size.height);
-  EXPECT_TRUE(same(dst, expected));
+  for (const bool flipSource : {false, true}) {
+    Image<Pixel> dst(size, layout.other()), expected = dst;
+    for (int y = 0; y < size.height; y++)
+      for (int x = 0; x < size.width; x++) expected.set(size.width - 1 - x, size.height - 1 - y, src.get(x, y));
+    const uint8_t* from = src.data();
+    uint8_t* to = dst.data();
+    ptrdiff_t srcStep = src.step(), dstStep = dst.step();
+    if (flipSource) {
+      from += (size.height - 1) * srcStep;
+      srcStep = -srcStep;
+    } else {
+      to += (size.height - 1) * dstStep;
+      dstStep = -dstStep;
+    }
+    reverseRows<sizeof(Pixel)>(from, srcStep, to, dstStep, size.width, size.height);
+    EXPECT_TRUE(same(dst, expected));
+  }
 }
 
 TEST(Reverse, TurnsUpsideDown) {
   forEachImage(widths, heights, turnsUpsideDown<uint8_t>);
   forEachImage(widths, heights, turnsUpsideDown<int32_t>);
   forEachImage(widths, heights, turnsUpsideDown<std::array<float, 3>>);
-  turnsUpsideDown<int32_t>({1500, 1400}, {});  // large enough to bypass the caches
+  // Large enough to bypass the caches, with and without gaps between the rows.
+  turnsUpsideDown<int32_t>({1500, 1400}, {});
+  turnsUpsideDown<int32_t>({1500, 1400}, {4, false, 0, false, 0});
 }
 
 }  // namespace qim::QIM_CLASS

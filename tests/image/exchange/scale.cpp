@@ -40,9 +40,7 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
     if (layout.upwards) return;  // steps must be positive
     const Image<Pixel16> src(size, layout);
     for (QimsHint hint : {preferSpeed, preferAccuracy}) {
-      // Both images have gaps between their rows, one of them or neither.
-      const int gap = hint == preferSpeed ? layout.gap : layout.gap ? 0 : 5;
-      Image<Pixel8> dst(size, {gap, false, layout.slack, layout.atStart}), expected = dst;
+      Image<Pixel8> dst(size, layout.other()), expected = dst;
       for (int y = 0; y < size.height; y++)
         for (int x = 0; x < size.width; x++) {
           const Pixel16 from = src.get(x, y);
@@ -86,8 +84,10 @@ TEST(Scale, ChecksPointersThenSizeThenSteps) {
     StatusCode status;
   } cases[] = {
       {nullptr, 0, dst, 0, {0, 0}, qimStsNullPtrErr}, {src, 0, nullptr, 0, {0, 0}, qimStsNullPtrErr},
-      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {1, 0}, qimStsSizeErr},
-      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, 2, dst, 0, {1, 2}, qimStsStepErr},
+      {src, 0, dst, 0, {0, 1}, qimStsSizeErr},        {src, 0, dst, 0, {-1, 1}, qimStsSizeErr},
+      {src, 0, dst, 0, {1, 0}, qimStsSizeErr},        {src, 0, dst, 0, {1, -1}, qimStsSizeErr},
+      {src, 0, dst, 1, {1, 2}, qimStsStepErr},        {src, -2, dst, 1, {1, 2}, qimStsStepErr},
+      {src, 2, dst, 0, {1, 2}, qimStsStepErr},        {src, 2, dst, -1, {1, 2}, qimStsStepErr},
   };
   for (const auto& c : cases)
     for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})

@@ -14,8 +14,7 @@ static void setsJustTheRegion(StatusCode (*set)(Pixel, Pixel*, int32_t, ImageSiz
   forEachImage(widths, heights, sets);
   sets({1100, 1000}, {});  // a run of more than a megabyte
   EXPECT_EQ(set(value, nullptr, 1, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(set(value, &value, 1, {0, 1}), qimStsSizeErr);
-  EXPECT_EQ(set(value, &value, 1, {1, 0}), qimStsSizeErr);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(set(value, &value, 1, size), qimStsSizeErr) << size;
 }
 
 TEST(Set, SetsJustTheRegion) {
@@ -42,8 +41,7 @@ TEST(Set, OneChannelOfFour) {
   });
   uint16_t pixel[4];
   EXPECT_EQ(qimiSet_16u_C4CR(1, nullptr, 8, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, {1, 0}), qimStsSizeErr);
-  EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, {0, 1}), qimStsSizeErr);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, size), qimStsSizeErr) << size;
 }
 
 // As in the test of Copy: 65537 gapless rows of 65536 bytes don't stop after the first.

@@ -7,7 +7,7 @@ namespace qim::QIM_CLASS {
 // Calls run(src, dst, size) and compares with the plainest loop; a square is then transposed in place too.
 template <class Pixel, class Run>
 static void expectTranspose(ImageSize size, Layout layout, Run run) {
-  Image<Pixel> src(size, layout), dst({size.height, size.width}, layout), expected = dst;
+  Image<Pixel> src(size, layout), dst({size.height, size.width}, layout.other()), expected = dst;
   for (int y = 0; y < size.height; y++)
     for (int x = 0; x < size.width; x++) expected.set(y, x, src.get(x, y));
   run(src, dst, size);
@@ -27,7 +27,7 @@ static void transposesJustTheRegion(StatusCode (*function)(const Element*, int32
   const auto run = [function](const Image<Pixel>& src, const Image<Pixel>& dst, ImageSize size) {
     EXPECT_EQ(function(src.data(), src.step(), dst.data(), dst.step(), size), 0);
   };
-  const std::vector<int> sides = {1, 2, 5, 31, 32, 33, 64, 65, 100};
+  const std::vector<int> sides = {1, 2, 3, 4, 5, 31, 32, 33, 64, 65, 100};
   forEachImage(sides, sides, [run](ImageSize size, Layout layout) {
     expectTranspose<Pixel>(size, layout, run);
     if (size.width == size.height) expectTransposeInPlace<Pixel>(size.width, layout, run);
@@ -69,10 +69,10 @@ TEST(Transpose, TransposesInBlocks) {
 // Into a destination on its head: a turn to the left.
 template <class Pixel>
 static void turns() {
-  const std::vector<int> sides = {1, 5, 16, 17, 32, 65};
+  const std::vector<int> sides = {1, 2, 3, 5, 16, 17, 32, 65};
   forEachImage(sides, sides, [](ImageSize size, Layout layout) {
     const Image<Pixel> src(size, layout);
-    Image<Pixel> dst({size.height, size.width}, layout), expected = dst;
+    Image<Pixel> dst({size.height, size.width}, layout.other()), expected = dst;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) expected.set(y, size.width - 1 - x, src.get(x, y));
     const ptrdiff_t step = dst.step();
@@ -101,13 +101,12 @@ TEST(Transpose, ChecksPointersThenSize) {
       {nullptr, nullptr, 4, {0, 0}, qimStsNullPtrErr},
       {nullptr, b, 3, {0, 0}, qimStsNullPtrErr},
       {a, nullptr, 3, {3, 4}, qimStsNullPtrErr},
-      {a, b, 4, {0, 4}, qimStsSizeErr},
-      {a, b, 4, {3, 0}, qimStsSizeErr},
       {a, a, 3, {-1, -1}, qimStsSizeErr},
       {a, a, 3, {3, 4}, qimStsSizeErr},
       {b, b, 4, {1, 2}, qimStsNoErr},  // not in place
   };
   for (const auto& c : cases) EXPECT_EQ(qimiTranspose_8u_C1R(c.src, 3, c.dst, c.dstStep, c.size), c.status);
+  for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiTranspose_8u_C1R(a, 3, b, 4, size), qimStsSizeErr) << size;
   for (int i = 0; i < 12; i++) EXPECT_EQ(a[i] - i, 1 + b[i]);
   EXPECT_EQ(qimiTranspose_8u_C1R(a, 0, b, 2, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(b, b + 6), (std::vector<uint8_t>{1, 1, 2, 2, 3, 3}));

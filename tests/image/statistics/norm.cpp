@@ -7,7 +7,7 @@ namespace qim::QIM_CLASS {
 // Whole numbers, whose sums are exact in any order.
 TEST(NormDiff, OfManySizes) {
   forEachImage(widths, heights, [](ImageSize size, Layout layout) {
-    Image<float> a(size, layout), b(size, {layout.gap + 4, layout.upwards, layout.slack, layout.atStart});
+    Image<float> a(size, layout), b(size, layout.other());
     double expected = 0;
     for (int y = 0; y < size.height; y++)
       for (int x = 0; x < size.width; x++) {
@@ -44,10 +44,12 @@ TEST(NormDiff, AsPreciseAsTheHintSays) {
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(nullptr, 0, &one, 0, {0, 0}, &norm, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, nullptr, 0, {0, 0}, &norm, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 0}, nullptr, preferSpeed), qimStsNullPtrErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {0, 1}, &norm, preferSpeed), qimStsSizeErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, {1, 0}, &norm, preferSpeed), qimStsSizeErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
-  EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, 0, {1, 1}, &norm, preferSpeed), qimStsStepErr);
+  for (ImageSize size : impossibleSizes)
+    EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 0, &one, 0, size, &norm, preferSpeed), qimStsSizeErr) << size;
+  for (int step : {0, -4}) {
+    EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, step, &one, 4, {1, 1}, &norm, preferSpeed), qimStsStepErr);
+    EXPECT_EQ(qimiNormDiff_L1_32f_C1R(&one, 4, &one, step, {1, 1}, &norm, preferSpeed), qimStsStepErr);
+  }
 }
 
 }  // namespace qim::QIM_CLASS
