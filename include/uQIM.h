@@ -460,7 +460,7 @@ StatusCode qimiMulPackConj_32f_C1R(const float* src1, int32_t src1Step, const fl
 
 /*
  * The L1 norm of the difference of two images: the sum of |src1 - src2|. With preferAccuracy it is added up in double
- * precision; with any other hint, which is faster in small images, in single precision within a row. Steps must be
+ * precision; with any other hint, which is faster in small images, in single precision within blocks. Steps must be
  * positive.
  */
 StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const float* src2, int32_t src2Step,
