@@ -48,6 +48,13 @@ class ComplexTransform {
     plan.line<inverse>(work, dst, more);  // and this makes columns of them again.
   }
 
+  // See RealTransform.
+  int64_t linesTogether() const { return 1; }
+  template <bool inverse>
+  void lines(const float* src, int64_t, float* dst, int64_t, int64_t, float* work) const {
+    line<inverse>(src, dst, work);
+  }
+
   // Transforms `count` columns of an image, in strips of eight. If the last strip isn't full, all strips must lie side
   // by side. dst may be src.
   template <bool inverse>
