@@ -13,10 +13,11 @@ class ImageTransform {
   void choose(ImageSize itsSize) {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
-    // Strips and single rows cost the more, the shorter rows are. But they leave less in the caches than an image that
-    // is transformed as a whole. The limits were measured.
-    const double rowFloats = floats * width, limit = isReal && (width % 2 || width < 8) ? 1 << 16 : 1 << 26;
-    isWhole = (height == 1 || width == 1 || rowFloats * rowFloats * height < limit) && rows.choose(width, height);
+    // Row by row and strip by strip, it is the short rows that take long, and as a whole the large images, of which the
+    // caches hold less and less. Between the two lies this measure of both. It is lower for real images whose rows
+    // can't be halved (see RealTransform): as a whole, they take twice as long.
+    const double rowFloats = floats * double(width), most = isReal && (width % 2 || width < 8) ? 1 << 16 : 1 << 26;
+    isWhole = (height == 1 || width == 1 || rowFloats * rowFloats * height < most) && rows.choose(width, height);
     if (isWhole) return;
     rows.choose(width);
     outer = rows;
@@ -35,9 +36,10 @@ class ImageTransform {
   int64_t size() const { return int64_t(imageSize.width) * imageSize.height; }
   int64_t workFloats() const {
     if (isWhole) return rows.workFloats();
+    const int64_t width = imageSize.width;
     if constexpr (isReal)
-      return max(max(rows.workFloats(), inner.columnsWorkFloats()), outerFloats() + outer.workFloats());
-    else return max(rows.workFloats(), outer.columnsWorkFloats());
+      return max(max(rows.workFloats(), inner.columnsWorkFloats((width - 1) / 2)), outerFloats() + outer.workFloats());
+    else return max(rows.workFloats(), outer.columnsWorkFloats(width));
   }
 
   // What a transform needs besides, where an image that is transformed as a whole has gaps between its rows.

@@ -33,9 +33,11 @@ class ComplexTransform {
     if (height > 1) return lineFloats() + max(down.workFloats(), plan.workFloats());
     return chirps ? 2 * chirpFloats() : plan.workFloats();
   }
-  int64_t columnsWorkFloats() const {
-    const int64_t asLines = stripColumns * lineFloats() + workFloats();
-    return chirps ? asLines : max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
+  // For up to `count` columns at a time.
+  int64_t columnsWorkFloats(int64_t count = INT64_MAX) const {
+    const int64_t asLines = min(count, int64_t(stripColumns)) * lineFloats() + workFloats();
+    if (chirps || count < stripColumns) return asLines;
+    return max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
   }
 
   // Transforms a line, or a whole image. dst may be src.
