@@ -4,34 +4,28 @@
 
 namespace qim::QIM_CLASS {
 
-// x holds the numbers of all lines, and then their packed spectra; the inverse takes them back. Two neighbours, lines a
-// and b, pass as one complex line a + ib. With z as numbers k and w as n - k of its spectrum, the real parts of both
-// lines' numbers k are (z + w) / 2, and their imaginary parts (z - w) / 2, exchanged and one of them negated.
+// Takes the numbers of all lines to their packed spectra, or back. Two neighbours, lines a and b, pass as one complex
+// line a + ib. With z and w as numbers k and n - k of its spectrum, the real parts of number k of both lines are
+// (z + w) / 2, and the imaginary parts are those of (z - w) / 2, exchanged and one of them negated.
 template <bool inverse, int n, class V>
 QIM_INLINE static inline void transformLines(V (&x)[n]) {
-  V z[n];
-  z[0] = x[0];
-  if constexpr (!inverse) {
-    for (int i = 1; i < n; i++) z[i] = x[i];
-    transformPart<false>(z);
-    x[0] = z[0];
-  }
-  if constexpr (n % 2 == 0) (inverse ? z[n / 2] : x[n - 1]) = inverse ? x[n - 1] : z[n / 2];
+  if constexpr (!inverse) transformPart<false>(x);
+  V y[n];
+  y[0] = x[0];
+  if constexpr (n % 2 == 0) y[inverse ? n / 2 : n - 1] = x[inverse ? n - 1 : n / 2];
   unroll<(n - 1) / 2>([&](auto i) QIM_INLINE {
-    V &re = x[2 * i + 1], &im = x[2 * i + 2], &a = z[i + 1], &b = z[n - 1 - i];
+    constexpr int k = i + 1, re = 2 * k - 1, im = 2 * k;
     if constexpr (inverse) {
-      const V turned = exchangeParts(im);
-      a = subAdd(re, turned);
-      b = subAdd(re, -turned);
+      const V turned = exchangeParts(x[im]);
+      y[k] = subAdd(x[re], turned);
+      y[n - k] = subAdd(x[re], -turned);
     } else {
-      re = (a + b) * 0.5f;
-      im = exchangeParts(a - b) * alternate<V>(-0.5f);
+      y[re] = (x[k] + x[n - k]) * 0.5f;
+      y[im] = exchangeParts(x[k] - x[n - k]) * alternate<V>(-0.5f);
     }
   });
-  if constexpr (inverse) {
-    transformPart<true>(z);
-    for (int i = 0; i < n; i++) x[i] = z[i];
-  }
+  if constexpr (inverse) transformPart<true>(y);
+  for (int i = 0; i < n; i++) x[i] = y[i];
 }
 
 template <int n, bool inverse>

@@ -10,7 +10,7 @@ constexpr Layout tight = {0, false, 0, false}, apart = {12, false, 4, true};
 // whole, and others.
 static const ImageSize sizes[] = {{1, 1},    {1, 7},     {7, 1},     {2, 2},     {2, 5},   {3, 4},     {5, 3},
                                   {8, 16},   {9, 17},    {16, 18},   {17, 10},   {18, 53}, {53, 64},   {64, 64},
-                                  {100, 9},  {12, 360},  {360, 20},  {360, 100}, {4, 509}, {211, 107}, {2002, 37},
+                                  {100, 9},  {12, 225},  {360, 20},  {360, 100}, {4, 509}, {211, 107}, {2002, 37},
                                   {900, 90}, {12420, 2}, {3, 12420}, {13, 1100}};
 
 static Image<ComplexPixel> complexImage(const Numbers& numbers, ImageSize size, Layout layout) {
