@@ -42,16 +42,17 @@ class ImageTransform {
     else return max(rows.workFloats(), outer.columnsWorkFloats(width));
   }
 
-  // What a transform needs besides, where an image that is transformed as a whole has gaps between its rows.
+  // What a transform needs besides: room for an image without gaps between its rows, where it is transformed as a whole
+  // and has gaps.
   int64_t gaplessFloats(int64_t srcStep, int64_t dstStep) const {
     return isWhole && (hasGaps(srcStep) || hasGaps(dstStep)) ? roundUp(floats * size(), 16) : 0;
   }
 
-  // dst may be src.
+  // dst may be src. `gapless` is what gaplessFloats() says.
   template <bool inverse>
   void run(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
-           float* work) const {
-    if (isWhole) return transformWhole<inverse>(src, srcStep, dst, dstStep, normalisation, work);
+           int64_t gapless, float* work) const {
+    if (isWhole) return transformWhole<inverse>(src, srcStep, dst, dstStep, normalisation, gapless, work);
     if constexpr (isReal && inverse) {
       transformColumns<inverse>(src, srcStep, dst, dstStep, work);
       transformRows<inverse>(dst, dstStep, dst, dstStep, normalisation, work);
@@ -70,12 +71,12 @@ class ImageTransform {
   // Gaps between rows are copied away, and come back with the result.
   template <bool inverse>
   void transformWhole(const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                      const Normalisation& normalisation, float* work) const {
+                      const Normalisation& normalisation, int64_t gapless, float* work) const {
     const int64_t step = int64_t(imageSize.width) * floats * 4;
-    const bool removesGaps = hasGaps(srcStep), makesGaps = hasGaps(dstStep);
+    const bool removesGaps = gapless && hasGaps(srcStep), makesGaps = gapless && hasGaps(dstStep);
     if (removesGaps) copyRows(src, srcStep, work, step);
     float* const to = makesGaps ? work : dst;
-    rows.template line<inverse>(removesGaps ? work : src, to, work + gaplessFloats(srcStep, dstStep));
+    rows.template line<inverse>(removesGaps ? work : src, to, work + gapless);
     normalisation.scale<inverse>(to, floats * size());
     if (makesGaps) copyRows(work, step, dst, dstStep);
   }
@@ -153,10 +154,10 @@ static StatusCode transformImage(const void* src, int32_t srcStep, void* dst, in
   if (context->tag != C::itsTag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
-  const int64_t gaplessBytes = context->transform.gaplessFloats(srcStep, dstStep) * int64_t(sizeof(float));
-  return runWithMemory(context->workBytes + gaplessBytes, [=](float* work) {
+  const int64_t gapless = context->transform.gaplessFloats(srcStep, dstStep);
+  return runWithMemory(context->workBytes + gapless * int64_t(sizeof(float)), [=](float* work) {
     context->transform.template run<inverse>(static_cast<const float*>(src), srcStep, static_cast<float*>(dst), dstStep,
-                                             context->normalisation, work);
+                                             context->normalisation, gapless, work);
   });
 }
 

@@ -51,6 +51,7 @@ class RealTransform {
   void asComplex(const float* src, float* dst, float* work) const;
   template <bool inverse>
   void withHalfWidth(const float* src, float* dst, float* work) const;
+  // Two lines of an odd length take the time of one. They may be the same.
   template <bool inverse>
   void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 

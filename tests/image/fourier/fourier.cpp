@@ -5,6 +5,8 @@ namespace qim::QIM_CLASS {
 using ComplexPixel = std::array<float, 2>;
 
 constexpr Layout tight = {0, false, 0, false}, apart = {12, false, 4, true};
+// For the source of a result: one of both has gaps.
+static Layout unlike(const Layout& layout) { return layout.gap ? tight : apart; }
 
 // Lengths of one pass and of several, with large prime factors, and beyond a strip of columns; images that pass as a
 // whole, and others.
@@ -32,7 +34,7 @@ TEST(Fourier, ComplexImages) {
       Numbers spectrum = expectedSpectrum(numbers, size, sign);
       for (auto& number : spectrum) number /= sqrt(double(numbers.size()));
       for (Layout layout : {tight, apart}) {
-        const Image<ComplexPixel> src = complexImage(numbers, size, apart),
+        const Image<ComplexPixel> src = complexImage(numbers, size, unlike(layout)),
                                   expected = complexImage(spectrum, size, layout);
         const Image<ComplexPixel> dst = withPixels(expected, src, size), inPlace = src;
         EXPECT_EQ(transform(src.data(), src.step(), dst.data(), dst.step(), context, nullptr), 0);
@@ -79,7 +81,7 @@ TEST(Fourier, RealImages) {
     for (Layout layout : {tight, apart}) {
       Image<float> packed(size, layout);
       pack(spectrum, size, packed);
-      expectTransform(qimiDFTFwd_RToPack_32f_C1R, context, size, realImage(numbers, size, apart), packed,
+      expectTransform(qimiDFTFwd_RToPack_32f_C1R, context, size, realImage(numbers, size, unlike(layout)), packed,
                       tolerance(spectrum));
     }
     EXPECT_EQ(qimiDFTFree_R_32f(context), 0);
