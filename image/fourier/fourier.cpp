@@ -13,9 +13,9 @@ class ImageTransform {
   void choose(ImageSize itsSize) {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
-    // Row by row and strip by strip, it is the short rows that take long, and as a whole the large images, of which the
-    // caches hold less and less. Between the two lies this measure of both. It is lower for real images whose rows
-    // can't be halved (see RealTransform): as a whole, they take twice as long.
+    // Rows that are transformed one by one take long where they are short. An image that is transformed as a whole
+    // takes long where it is large and leaves the caches. This product weighs both; its limits were measured. Real
+    // images whose rows can't be halved (see RealTransform) take twice as long as a whole.
     const double rowFloats = floats * double(width), most = isReal && (width % 2 || width < 8) ? 1 << 16 : 1 << 26;
     isWhole = (height == 1 || width == 1 || rowFloats * rowFloats * height < most) && rows.choose(width, height);
     if (isWhole) return;

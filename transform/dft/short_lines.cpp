@@ -1,12 +1,36 @@
-// Lines of up to 16 real numbers, as many at a time as a vector has lanes: each lane is a line of its own.
+// Lines of up to 16 real numbers: a single one, or as many together as a vector has lanes.
 #include "transform/dft/pass.h"
 #include "transform/dft/real.h"
 
 namespace qim::QIM_CLASS {
 
-// Takes the numbers of all lines to their packed spectra, or back. Two neighbours, lines a and b, pass as one complex
-// line a + ib. With z and w as numbers k and n - k of its spectrum, the real parts of number k of both lines are
-// (z + w) / 2, and the imaginary parts are those of (z - w) / 2, exchanged and one of them negated.
+// A single line passes as complex numbers without imaginary parts.
+template <int n, bool inverse>
+static void shortLine(const float* src, int64_t, float* dst, int64_t, int64_t) {
+  constexpr int pairs = (n - 1) / 2;  // the complex numbers in the packed spectrum
+  const auto real = [=](int i) QIM_INLINE { return F32x4{load<float>(src + i)}; };
+  F32x4 x[n];
+  if constexpr (inverse) {
+    x[0] = real(0);
+    x[n / 2] = real(n - 1);  // replaced below where n is odd
+    unroll<pairs>([&](auto i) QIM_INLINE {
+      x[i + 1] = loadHalf<F32x4>(src + 2 * i + 1);
+      x[n - 1 - i] = x[i + 1] * alternate<F32x4>(-1);
+    });
+    transformPart<true>(x);
+    unroll<n>([&](auto i) QIM_INLINE { store(dst + i, x[i][0]); });
+  } else {
+    unroll<n>([&](auto i) QIM_INLINE { x[i] = real(i); });
+    transformPart<false>(x);
+    store(dst, x[0][0]);
+    unroll<pairs>([&](auto i) QIM_INLINE { storeHalf(dst + 2 * i + 1, x[i + 1]); });
+    if constexpr (n % 2 == 0) store(dst + n - 1, x[n / 2][0]);
+  }
+}
+
+// Takes the numbers of several lines, one in each lane, to their packed spectra, or back. Two neighbours, lines a and
+// b, pass as one complex line a + ib. With z and w as numbers k and n - k of its spectrum, the real parts of number k
+// of both lines are (z + w) / 2, and the imaginary parts are those of (z - w) / 2, exchanged and one of them negated.
 template <bool inverse, int n, class V>
 QIM_INLINE static inline void transformLines(V (&x)[n]) {
   if constexpr (!inverse) transformPart<false>(x);
@@ -26,14 +50,6 @@ QIM_INLINE static inline void transformLines(V (&x)[n]) {
   });
   if constexpr (inverse) transformPart<true>(y);
   for (int i = 0; i < n; i++) x[i] = y[i];
-}
-
-template <int n, bool inverse>
-static void shortLine(const float* src, int64_t, float* dst, int64_t, int64_t) {
-  F32x4 x[n];
-  unroll<n>([&](auto i) QIM_INLINE { x[i] = broadcast<F32x4>(load<float>(src + i)); });
-  transformLines<inverse>(x);
-  unroll<n>([&](auto i) QIM_INLINE { store(dst + i, x[i][0]); });
 }
 
 // Where there are fewer lines than lanes, the last one is transformed several times.
