@@ -19,7 +19,8 @@ TEST(Multiply, ByAConstant) {
   const uint32_t bits[] = {0xBF800000, 0x7F800001, 0x7F800000};  // -1, a signalling NaN, infinity
   float values[3];
   memcpy(values, bits, sizeof bits);
-  EXPECT_EQ(qimsMulC_32f_I(1, values, 3), qimStsNoErr);
+  const volatile float one = 1;  // The compiler would leave out a multiplication by a constant 1.
+  EXPECT_EQ(qimsMulC_32f_I(one, values, 3), qimStsNoErr);
   EXPECT_EQ(memcmp(values, bits, sizeof bits), 0);
   EXPECT_EQ(qimsMulC_32f_I(-0.0f, values, 3), qimStsNoErr);
   for (float value : values) EXPECT_TRUE(value == 0 && !std::signbit(value));
