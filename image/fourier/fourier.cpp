@@ -13,11 +13,11 @@ class ImageTransform {
   void choose(ImageSize itsSize) {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
-    // An image is transformed as a whole where that was measured to be faster: up to a width, or up to a number of
-    // pixels. Both differ for complex images and for real ones of an odd and of an even width.
-    constexpr int mostWidth[] = {31, 15, 96}, mostPixels[] = {2048, 1024, 128 * 128};
-    const int kind = !isReal ? 0 : width % 2 ? 1 : 2;
-    isWhole = (width <= mostWidth[kind] || height == 1 || size() <= mostPixels[kind]) && rows.choose(width, height);
+    // Rows that are transformed one by one take long where they are short. An image that is transformed as a whole
+    // takes long where it is large and leaves the caches. This product weighs both; its limits were measured. Real
+    // images whose rows can't be halved (see RealTransform) take twice as long as a whole.
+    const double rowFloats = floats * double(width), most = isReal && (width % 2 || width < 8) ? 1 << 16 : 1 << 26;
+    isWhole = (height == 1 || width == 1 || rowFloats * rowFloats * height < most) && rows.choose(width, height);
     if (isWhole) return;
     rows.choose(width);
     outer = rows;
@@ -35,17 +35,24 @@ class ImageTransform {
 
   int64_t size() const { return int64_t(imageSize.width) * imageSize.height; }
   int64_t workFloats() const {
-    if (isWhole) return (imageSize.height > 1 ? imageFloats() : 0) + rows.workFloats();
+    if (isWhole) return rows.workFloats();
+    const int64_t width = imageSize.width;
     if constexpr (isReal)
-      return max(max(rows.workFloats(), inner.columnsWorkFloats()), outerFloats() + outer.workFloats());
-    else return max(rows.workFloats(), outer.columnsWorkFloats());
+      return max(max(rows.workFloats(), inner.columnsWorkFloats((width - 1) / 2)), outerFloats() + outer.workFloats());
+    else return max(rows.workFloats(), outer.columnsWorkFloats(width));
   }
 
-  // dst may be src.
+  // What a transform needs besides: room for an image without gaps between its rows, where it is transformed as a whole
+  // and has gaps.
+  int64_t gaplessFloats(int64_t srcStep, int64_t dstStep) const {
+    return isWhole && (hasGaps(srcStep) || hasGaps(dstStep)) ? roundUp(floats * size(), 16) : 0;
+  }
+
+  // dst may be src. `gapless` is what gaplessFloats() says.
   template <bool inverse>
   void run(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
-           float* work) const {
-    if (isWhole) return transformWhole<inverse>(src, srcStep, dst, dstStep, normalisation, work);
+           int64_t gapless, float* work) const {
+    if (isWhole) return transformWhole<inverse>(src, srcStep, dst, dstStep, normalisation, gapless, work);
     if constexpr (isReal && inverse) {
       transformColumns<inverse>(src, srcStep, dst, dstStep, work);
       transformRows<inverse>(dst, dstStep, dst, dstStep, normalisation, work);
@@ -58,18 +65,18 @@ class ImageTransform {
  private:
   static constexpr bool isReal = floats == 1;
 
-  int64_t imageFloats() const { return roundUp(floats * size(), 16); }
+  bool hasGaps(int64_t step) const { return imageSize.height > 1 && step != int64_t(imageSize.width) * floats * 4; }
   int64_t outerFloats() const { return roundUp(imageSize.height, 16); }
 
   // Gaps between rows are copied away, and come back with the result.
   template <bool inverse>
   void transformWhole(const float* src, int64_t srcStep, float* dst, int64_t dstStep,
-                      const Normalisation& normalisation, float* work) const {
+                      const Normalisation& normalisation, int64_t gapless, float* work) const {
     const int64_t step = int64_t(imageSize.width) * floats * 4;
-    const bool hasGaps = imageSize.height > 1 && srcStep != step, makesGaps = imageSize.height > 1 && dstStep != step;
-    if (hasGaps) copyRows(src, srcStep, work, step);
+    const bool removesGaps = gapless && hasGaps(srcStep), makesGaps = gapless && hasGaps(dstStep);
+    if (removesGaps) copyRows(src, srcStep, work, step);
     float* const to = makesGaps ? work : dst;
-    rows.template line<inverse>(hasGaps ? work : src, to, imageSize.height > 1 ? work + imageFloats() : work);
+    rows.template line<inverse>(removesGaps ? work : src, to, work + gapless);
     normalisation.scale<inverse>(to, floats * size());
     if (makesGaps) copyRows(work, step, dst, dstStep);
   }
@@ -83,20 +90,15 @@ class ImageTransform {
       else forEachPiece<n>(count, [=](int64_t i) QIM_INLINE { store(dst + i, load<F32>(src + i)); });
   }
 
-  // Real rows are transformed two at a time, which halves the time where the width is odd.
   template <bool inverse>
   void transformRows(const float* src, int64_t srcStep, float* dst, int64_t dstStep, const Normalisation& normalisation,
                      float* work) const {
-    const int64_t width = imageSize.width, height = imageSize.height, together = isReal ? 2 : 1;
+    const int64_t width = imageSize.width, height = imageSize.height, together = rows.linesTogether();
     for (int64_t y = 0; y < height;) {
       const int64_t end = min(y + together, height);
       for (int64_t next = end; next < min(end + together, height); next++)
         prefetchRow(rowAt(src, next, srcStep), width * floats * 4);
-      const float* const from = rowAt(src, y, srcStep);
-      float* const to = rowAt(dst, y, dstStep);
-      if (end == y + 1) rows.template line<inverse>(from, to, work);
-      else if constexpr (isReal)
-        rows.template linePair<inverse>(from, rowAt(src, y + 1, srcStep), to, rowAt(dst, y + 1, dstStep), work);
+      rows.template lines<inverse>(rowAt(src, y, srcStep), srcStep, rowAt(dst, y, dstStep), dstStep, end - y, work);
       for (; y < end; y++) normalisation.scale<inverse>(rowAt(dst, y, dstStep), floats * width);
     }
   }
@@ -152,9 +154,10 @@ static StatusCode transformImage(const void* src, int32_t srcStep, void* dst, in
   if (context->tag != C::itsTag) return qimStsContextMatchErr;
   if (!src || !dst) return qimStsNullPtrErr;
   if (srcStep <= 0 || dstStep <= 0) return qimStsStepErr;
-  return runWithMemory(context->workBytes, [=](float* work) {
+  const int64_t gapless = context->transform.gaplessFloats(srcStep, dstStep);
+  return runWithMemory(context->workBytes + gapless * int64_t(sizeof(float)), [=](float* work) {
     context->transform.template run<inverse>(static_cast<const float*>(src), srcStep, static_cast<float*>(dst), dstStep,
-                                             context->normalisation, work);
+                                             context->normalisation, gapless, work);
   });
 }
 

@@ -16,10 +16,12 @@ TEST(Multiply, ByAConstant) {
     EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data(), size.width), qimStsNoErr);
     EXPECT_TRUE(same(vector, expected));
   });
-  float values[] = {-1, NAN, INFINITY};
-  EXPECT_EQ(qimsMulC_32f_I(1, values, 3), qimStsNoErr);
-  EXPECT_EQ(values[0], -1);
-  EXPECT_TRUE(std::isnan(values[1]));
+  const uint32_t bits[] = {0xBF800000, 0x7F800001, 0x7F800000};  // -1, a signalling NaN, infinity
+  float values[3];
+  memcpy(values, bits, sizeof bits);
+  const volatile float one = 1;  // The compiler would leave out a multiplication by a constant 1.
+  EXPECT_EQ(qimsMulC_32f_I(one, values, 3), qimStsNoErr);
+  EXPECT_EQ(memcmp(values, bits, sizeof bits), 0);
   EXPECT_EQ(qimsMulC_32f_I(-0.0f, values, 3), qimStsNoErr);
   for (float value : values) EXPECT_TRUE(value == 0 && !std::signbit(value));
   EXPECT_EQ(qimsMulC_32f_I(2, nullptr, 0), qimStsNullPtrErr);

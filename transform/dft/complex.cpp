@@ -59,7 +59,7 @@ void ComplexTransform::chirp(const float* src, float* dst, float* work) const {
 template <bool inverse>
 void ComplexTransform::columnsAsLines(Strips src, Strips dst, int64_t count, float* work) const {
   const int64_t lineFloats = this->lineFloats();
-  float* const more = work + stripColumns * lineFloats;
+  float* const more = work + min(count, int64_t(stripColumns)) * lineFloats;
   for (int64_t i = 0; count > 0; i++, count -= stripColumns) {
     const int64_t here = min(count, int64_t(stripColumns));
     for (int64_t row = 0; row < length; row++)

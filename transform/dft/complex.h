@@ -33,9 +33,11 @@ class ComplexTransform {
     if (height > 1) return lineFloats() + max(down.workFloats(), plan.workFloats());
     return chirps ? 2 * chirpFloats() : plan.workFloats();
   }
-  int64_t columnsWorkFloats() const {
-    const int64_t asLines = stripColumns * lineFloats() + workFloats();
-    return chirps ? asLines : max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
+  // For up to `count` columns at a time.
+  int64_t columnsWorkFloats(int64_t count = INT64_MAX) const {
+    const int64_t asLines = min(count, int64_t(stripColumns)) * lineFloats() + workFloats();
+    if (chirps || count < stripColumns) return asLines;
+    return max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
   }
 
   // Transforms a line, or a whole image. dst may be src.
@@ -46,6 +48,13 @@ class ComplexTransform {
     float* const more = work + lineFloats();
     down.line<inverse>(src, work, more);  // This makes rows of the columns,
     plan.line<inverse>(work, dst, more);  // and this makes columns of them again.
+  }
+
+  // See RealTransform.
+  int64_t linesTogether() const { return 1; }
+  template <bool inverse>
+  void lines(const float* src, int64_t, float* dst, int64_t, int64_t, float* work) const {
+    line<inverse>(src, dst, work);
   }
 
   // Transforms `count` columns of an image, in strips of eight. If the last strip isn't full, all strips must lie side

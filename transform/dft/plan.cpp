@@ -93,15 +93,18 @@ void Plan::layOutFirst(BlockLayout& layout) {
   int32_t* order = layout.take<int32_t>((columns + piece - 1) / piece);
   first = {first.radix, columns, order, order, place, layOutRoots(first.radix, layout)};
   if (layout.counts()) return;
-  for (int64_t row = 0; row < rows; row++)
-    for (int64_t i = 0, column = columnOf(row) * lines; i < lines; i++, column++) {
-      place[column] = int32_t(i * length + row * first.radix);
-      // Vectors are taken in the order of the rows they become, but those of one line of the cache together. In the
-      // order of columns, long transforms take three times as long here.
-      if (column % stripColumns == 0)
-        for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
-          *order++ = int32_t(x + piece <= columns ? x : columns - piece);
-    }
+  // Vectors are taken in the order of the rows they become, but those of one line of the cache together. In the order
+  // of columns, long transforms take three times as long here. Of a few long lines, up to 16 are written in turn: if
+  // they lie a multiple of 4096 bytes apart, the first cache has no room for more.
+  const int64_t together = lines < length ? 16 : lines;
+  for (int64_t start = 0; start < lines; start += together)
+    for (int64_t row = 0; row < rows; row++)
+      for (int64_t i = start, column = columnOf(row) * lines + i; i < min(start + together, lines); i++, column++) {
+        place[column] = int32_t(i * length + row * first.radix);
+        if (column % stripColumns == 0)
+          for (int64_t x = column; x < column + stripColumns && x < columns; x += piece)
+            *order++ = int32_t(x + piece <= columns ? x : columns - piece);
+      }
   first.end = order;
 }
 
@@ -186,11 +189,14 @@ void Plan::inPasses(const float* src, float* dst, float* work) const {
     while (k > 0) k--, to[k] = other(to[k]);
   }
   begin(src, to[0], first);
-  follow(passes - 1, 0, length * lines, 4096, [&](int k, int64_t at, int64_t count) {
-    forEachPart(k, [&](const Pass& part, int64_t q) {
-      kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
+  // As many whole lines together as fit in the cache.
+  const int64_t all = length * lines, together = max(4096 / length, int64_t(1)) * length;
+  for (int64_t line = 0; line < all; line += together)
+    follow(passes - 1, line, min(together, all - line), 4096, [&](int k, int64_t at, int64_t count) {
+      forEachPart(k, [&](const Pass& part, int64_t q) {
+        kernelsOf(inverse, part.radix).next(to[k - 1] + 2 * (at + q), to[k] + 2 * (at + q), count, part);
+      });
     });
-  });
 }
 
 template <bool inverse>

@@ -19,6 +19,7 @@ QIM_INLINE static inline void storeBackwards(float* last, V v) {
 }
 
 void RealTransform::layOut(BlockLayout& layout) {
+  if (isShort()) return;
   complex.layOut(layout);
   if (!halvesWidth()) return;
   const int64_t count = width / 4, together = count < complexLanes ? 2 : complexLanes,
@@ -141,10 +142,6 @@ void RealTransform::withHalfWidth(const float* src, float* dst, float* work) con
 // Transforms one line as the real parts and the other as the imaginary parts of complex numbers.
 template <bool inverse>
 void RealTransform::linePair(const float* a, const float* b, float* toA, float* toB, float* work) const {
-  if (passesAsComplex() || halvesWidth()) {  // which gain nothing together
-    line<inverse>(a, toA, work);
-    return line<inverse>(b, toB, work);
-  }
   float* const more = work + complexFloats();
   if constexpr (inverse) {
     work[0] = load<float>(a);

@@ -6,6 +6,12 @@
 
 namespace qim::QIM_CLASS {
 
+// Lines of up to 16 real numbers have a function for each length: a single line, and as many as a vector has lanes.
+struct ShortLinesTable {
+  void (*of[2][2][mostFixedRadix])(const float* src, int64_t srcStep, float* dst, int64_t dstStep, int64_t count);
+};
+extern const ShortLinesTable shortLines;  // [inverse][count > 1][length - 1]
+
 class RealTransform {
  public:
   static constexpr int floats = 1;  // in a number
@@ -18,31 +24,36 @@ class RealTransform {
   }
   void layOut(BlockLayout& layout);
   int64_t size() const { return width * height; }
-  int64_t workFloats() const { return complexFloats() + complex.workFloats(); }
+  int64_t workFloats() const { return isShort() ? 0 : complexFloats() + complex.workFloats(); }
 
   // Transforms real numbers to their packed spectrum, or back: a line, or a whole image. dst may be src.
   template <bool inverse>
   void line(const float* src, float* dst, float* work) const {
-    if (halvesWidth()) withHalfWidth<inverse>(src, dst, work);
-    else if (passesAsComplex()) asComplex<inverse>(src, dst, work);
-    else linePair<inverse>(src, src, dst, dst, work);
+    lines<inverse>(src, 0, dst, 0, 1, work);
+  }
+  // The same for up to linesTogether() lines, which take less time together than one by one. Steps are in bytes.
+  int64_t linesTogether() const { return isShort() ? lanes<F32> : halvesWidth() ? 1 : 2; }
+  template <bool inverse>
+  void lines(const float* src, int64_t srcStep, float* dst, int64_t dstStep, int64_t count, float* work) const {
+    if (isShort()) shortLines.of[inverse][count > 1][width - 1](src, srcStep, dst, dstStep, count);
+    else if (halvesWidth()) withHalfWidth<inverse>(src, dst, work);
+    else if (height > 1) asComplex<inverse>(src, dst, work);
+    else linePair<inverse>(src, rowAt(src, count - 1, srcStep), dst, rowAt(dst, count - 1, dstStep), work);
   }
 
-  // Transforms lines a and b. Two lines of an odd length take the time of one.
-  template <bool inverse>
-  void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
-
  private:
+  bool isShort() const { return height == 1 && width <= mostFixedRadix; }
   // In rows of an even width, neighbours pass as one complex number. In narrower ones, these would fill no vector.
   bool halvesWidth() const { return width % 2 == 0 && width >= 8; }
-  // Each number passes as a complex one. Other lines, those of an odd length from 17 on, go through linePair.
-  bool passesAsComplex() const { return !halvesWidth() && (height > 1 || width < 16); }
   int64_t complexFloats() const { return roundUp(halvesWidth() ? size() : 2 * size(), 16); }
 
   template <bool inverse>
   void asComplex(const float* src, float* dst, float* work) const;
   template <bool inverse>
   void withHalfWidth(const float* src, float* dst, float* work) const;
+  // Two lines of an odd length take the time of one. They may be the same.
+  template <bool inverse>
+  void linePair(const float* a, const float* b, float* toA, float* toB, float* work) const;
 
   int64_t width, height;     // Lines have a height of 1.
   ComplexTransform complex;  // of half the width, if halvesWidth()

@@ -4,9 +4,10 @@
 
 static const std::vector<ImageSize> squares = {{8, 8},     {16, 16},     {64, 64},    {128, 128},
                                                {512, 512}, {1024, 1024}, {2048, 2048}};
-static const std::vector<ImageSize> sizes = {{8, 8},     {16, 16},     {1, 1024},  {3, 1000},    {30, 400},
-                                             {64, 64},   {128, 128},   {512, 512}, {1024, 1024}, {2048, 2048},
-                                             {360, 480}, {1000, 1000}, {509, 509}};
+static const std::vector<ImageSize> sizes = {
+    {8, 8},     {16, 16},     {1, 1024},    {3, 1000},    {30, 400},    {64, 64},    {128, 128},
+    {512, 512}, {1024, 1024}, {2048, 2048}, {360, 480},   {1000, 1000}, {509, 509},  {8, 1},
+    {511, 2},   {8, 509},     {126, 130},   {15, 100000}, {30, 100000}, {90, 50000}, {64, 65536}};
 
 static float* floats(uint8_t* p) { return reinterpret_cast<float*>(p); }
 static int orderOf(int32_t side) { return __builtin_ctz(uint32_t(side)); }

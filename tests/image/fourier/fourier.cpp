@@ -5,12 +5,15 @@ namespace qim::QIM_CLASS {
 using ComplexPixel = std::array<float, 2>;
 
 constexpr Layout tight = {0, false, 0, false}, apart = {12, false, 4, true};
+// For the source of a result: one of both has gaps.
+static Layout unlike(const Layout& layout) { return layout.gap ? tight : apart; }
 
-// Lengths of one pass and of several, with large prime factors, and beyond a strip of columns.
-static const ImageSize sizes[] = {{1, 1},   {1, 7},    {7, 1},     {2, 2},     {2, 5},    {3, 4},
-                                  {5, 3},   {8, 16},   {9, 17},    {16, 18},   {17, 10},  {18, 53},
-                                  {53, 64}, {64, 64},  {100, 9},   {12, 360},  {360, 20}, {360, 100},
-                                  {4, 509}, {509, 30}, {2002, 37}, {12420, 2}, {3, 12420}};
+// Lengths of one pass and of several, with large prime factors, and beyond a strip of columns; images that pass as a
+// whole, and others.
+static const ImageSize sizes[] = {{1, 1},    {1, 7},     {7, 1},     {2, 2},     {2, 5},   {3, 4},     {5, 3},
+                                  {8, 16},   {9, 17},    {16, 18},   {17, 10},   {18, 53}, {53, 64},   {64, 64},
+                                  {100, 9},  {12, 225},  {360, 20},  {360, 100}, {4, 509}, {211, 107}, {2002, 37},
+                                  {900, 90}, {12420, 2}, {3, 12420}, {13, 1100}};
 
 static Image<ComplexPixel> complexImage(const Numbers& numbers, ImageSize size, Layout layout) {
   Image<ComplexPixel> image(size, layout);
@@ -31,7 +34,7 @@ TEST(Fourier, ComplexImages) {
       Numbers spectrum = expectedSpectrum(numbers, size, sign);
       for (auto& number : spectrum) number /= sqrt(double(numbers.size()));
       for (Layout layout : {tight, apart}) {
-        const Image<ComplexPixel> src = complexImage(numbers, size, apart),
+        const Image<ComplexPixel> src = complexImage(numbers, size, unlike(layout)),
                                   expected = complexImage(spectrum, size, layout);
         const Image<ComplexPixel> dst = withPixels(expected, src, size), inPlace = src;
         EXPECT_EQ(transform(src.data(), src.step(), dst.data(), dst.step(), context, nullptr), 0);
@@ -78,7 +81,7 @@ TEST(Fourier, RealImages) {
     for (Layout layout : {tight, apart}) {
       Image<float> packed(size, layout);
       pack(spectrum, size, packed);
-      expectTransform(qimiDFTFwd_RToPack_32f_C1R, context, size, realImage(numbers, size, apart), packed,
+      expectTransform(qimiDFTFwd_RToPack_32f_C1R, context, size, realImage(numbers, size, unlike(layout)), packed,
                       tolerance(spectrum));
     }
     EXPECT_EQ(qimiDFTFree_R_32f(context), 0);
@@ -184,17 +187,18 @@ TEST(Fourier, ChecksContextThenImagesThenSteps) {
   constexpr auto badFlag = QimsFftScale(3);
   EXPECT_EQ(qimiDFTInitAlloc_C_32fc(nullptr, {0, 0}, badFlag, noPreference), qimStsNullPtrErr);
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(nullptr, {0, 0}, badFlag, noPreference), qimStsNullPtrErr);
-  for (ImageSize size : {ImageSize{0, 4}, ImageSize{4, 0}, ImageSize{-1, 4}, ImageSize{4, -1}}) {
+  for (ImageSize size : impossibleSizes) {
     EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, size, badFlag, noPreference), qimStsSizeErr);
     EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, size, badFlag, noPreference), qimStsSizeErr);
   }
   EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {4, 4}, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {4, 4}, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(nullptr, 31, 0, badFlag, noPreference), qimStsNullPtrErr);
-  EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 31, 0, badFlag, noPreference), qimStsFftOrderErr);
-  EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 0, -1, badFlag, noPreference), qimStsFftOrderErr);
+  for (const auto& order : {std::pair{31, 0}, {0, 31}, {-1, 0}, {0, -1}})
+    EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, order.first, order.second, badFlag, noPreference), qimStsFftOrderErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 2, 2, badFlag, noPreference), qimStsFftFlagErr);
   EXPECT_EQ(qimiDFTInitAlloc_C_32fc(&complex, {67108879, 1}, scaleNeither, noPreference), qimStsSizeErr);  // a prime
+  EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {1 << 27, 1}, scaleNeither, noPreference), qimStsSizeErr);
   EXPECT_EQ(qimiDFTInitAlloc_R_32f(&real, {1, 1 << 25}, scaleNeither, noPreference), qimStsSizeErr);
   EXPECT_EQ(qimiFFTInitAlloc_R_32f(&fft, 1, 25, scaleNeither, noPreference), qimStsFftOrderErr);
   EXPECT_TRUE(!complex && !real && !fft);
@@ -207,8 +211,10 @@ TEST(Fourier, ChecksContextThenImagesThenSteps) {
             qimStsContextMatchErr);
   EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(a, 0, nullptr, 0, complex, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(nullptr, 0, b, 0, complex, nullptr), qimStsNullPtrErr);
-  EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(a, 16, b, 0, complex, nullptr), qimStsStepErr);
-  EXPECT_EQ(qimiDFTInv_CToC_32fc_C1R(a, 0, b, 16, complex, nullptr), qimStsStepErr);
+  for (int32_t step : {0, -16}) {
+    EXPECT_EQ(qimiDFTFwd_CToC_32fc_C1R(a, 16, b, step, complex, nullptr), qimStsStepErr);
+    EXPECT_EQ(qimiDFTInv_CToC_32fc_C1R(a, step, b, 16, complex, nullptr), qimStsStepErr);
+  }
   EXPECT_EQ(qimiFFTFwd_RToPack_32f_C1R(&a->re, 8, &b->re, 8, reinterpret_cast<QimiFFTContext_R_32f*>(real), nullptr),
             qimStsContextMatchErr);
 

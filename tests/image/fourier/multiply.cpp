@@ -6,7 +6,7 @@ namespace qim::QIM_CLASS {
 
 // The packed spectra of two random images, their product and that with the second one's conjugate.
 struct Spectra {
-  Spectra(ImageSize size, Layout layout) : a(size, layout), b(size, layout), product(a), correlation(a) {
+  Spectra(ImageSize size, Layout layout) : a(size, layout), b(size, layout.other()), product(a), correlation(a) {
     Numbers first = randomSpectrum(size), second = randomSpectrum(size), products, correlations;
     for (size_t i = 0; i < first.size(); i++) {
       products.push_back(first[i] * second[i]);
@@ -31,25 +31,25 @@ TEST(Multiply, PackedSpectra) {
   forEachImage({1, 2, 3, 4, 5, 16, 17, 18, 35}, {1, 2, 3, 4, 5, 8}, [](ImageSize size, Layout layout) {
     if (layout.upwards) return;
     const Spectra s(size, layout);
-    const int32_t step = s.a.step();
+    const int32_t aStep = s.a.step(), bStep = s.b.step();
     float *const a = s.a.data(), *const b = s.b.data();
-    const Image<float> dst = s.a;
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, b, step, dst.data(), step, size), 0);
-    EXPECT_TRUE(near(dst, s.correlation, s.allowed));
+    const Image<float> dst(size, {20, false, 0, false});
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, aStep, b, bStep, dst.data(), dst.step(), size), 0);
+    EXPECT_TRUE(near(dst, withPixels(dst, s.correlation, size), s.allowed));
     const Image<float> first = s.a, second = s.b;
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(first.data(), step, b, step, first.data(), step, size), 0);
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(first.data(), aStep, b, bStep, first.data(), aStep, size), 0);
     EXPECT_TRUE(near(first, s.correlation, s.allowed));
-    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, step, second.data(), step, second.data(), step, size), 0);
+    EXPECT_EQ(qimiMulPackConj_32f_C1R(a, aStep, second.data(), bStep, second.data(), bStep, size), 0);
     EXPECT_TRUE(near(second, withPixels(s.b, s.correlation, size), s.allowed));
     const Image<float> product = s.b;
-    EXPECT_EQ(mulPack_32f(a, step, product.data(), step, size), 0);
+    EXPECT_EQ(mulPack_32f(a, aStep, product.data(), bStep, size), 0);
     EXPECT_TRUE(near(product, withPixels(s.b, s.product, size), s.allowed));
   });
 }
 
 TEST(Multiply, PackedSpectraClosingUpInPlace) {
   constexpr ImageSize size = {6, 8};
-  const Spectra s(size, {8, false, 0, false});
+  const Spectra s(size, {8, false, 0, false, 4});
   float* const a = s.a.data<float>();
   EXPECT_EQ(qimiMulPackConj_32f_C1R(a, s.a.step(), s.b.data(), s.b.step(), a, 24, size), 0);
   for (int i = 0; i < 48; i++) EXPECT_NEAR(a[i], s.correlation.get(i % 6, i / 6), s.allowed);
@@ -57,23 +57,23 @@ TEST(Multiply, PackedSpectraClosingUpInPlace) {
 
 TEST(Multiply, ChecksPointersThenStepsThenSize) {
   float a[4] = {1, 2, 3, 4}, b[4] = {1, 2, 3, 4};
-  for (int i = 0; i < 3; i++) {
-    const auto expect = [&](int32_t step, ImageSize size, StatusCode status) {
-      const bool missing = status == qimStsNullPtrErr;
-      EXPECT_EQ(
-          qimiMulPackConj_32f_C1R(missing && i == 0 ? nullptr : a, i == 0 ? step : 8, missing && i == 1 ? nullptr : b,
-                                  i == 1 ? step : 8, missing && i == 2 ? nullptr : a, i == 2 ? step : 8, size),
-          status)
-          << "argument " << i;
-    };
-    expect(0, {0, 0}, qimStsNullPtrErr);
-    expect(0, {0, 0}, qimStsStepErr);
-    expect(8, {2, 0}, qimStsSizeErr);
-    expect(8, {0, 2}, qimStsSizeErr);
-  }
+  constexpr auto correlate = qimiMulPackConj_32f_C1R;
+  EXPECT_EQ(correlate(nullptr, 0, b, 0, a, 0, {0, 0}), qimStsNullPtrErr);
+  EXPECT_EQ(correlate(a, 0, nullptr, 0, a, 0, {0, 0}), qimStsNullPtrErr);
+  EXPECT_EQ(correlate(a, 0, b, 0, nullptr, 0, {0, 0}), qimStsNullPtrErr);
   EXPECT_EQ(mulPack_32f(nullptr, 0, b, 0, {0, 0}), qimStsNullPtrErr);
-  EXPECT_EQ(mulPack_32f(a, 8, b, -8, {0, 0}), qimStsStepErr);
-  EXPECT_EQ(mulPack_32f(a, 8, b, 8, {0, 2}), qimStsSizeErr);
+  EXPECT_EQ(mulPack_32f(a, 0, nullptr, 0, {0, 0}), qimStsNullPtrErr);
+  for (int32_t step : {0, -8}) {
+    EXPECT_EQ(correlate(a, step, b, 8, a, 8, {0, 0}), qimStsStepErr);
+    EXPECT_EQ(correlate(a, 8, b, step, a, 8, {0, 0}), qimStsStepErr);
+    EXPECT_EQ(correlate(a, 8, b, 8, a, step, {0, 0}), qimStsStepErr);
+    EXPECT_EQ(mulPack_32f(a, step, b, 8, {0, 0}), qimStsStepErr);
+    EXPECT_EQ(mulPack_32f(a, 8, b, step, {0, 0}), qimStsStepErr);
+  }
+  for (ImageSize size : impossibleSizes) {
+    EXPECT_EQ(correlate(a, 8, b, 8, a, 8, size), qimStsSizeErr) << size;
+    EXPECT_EQ(mulPack_32f(a, 8, b, 8, size), qimStsSizeErr) << size;
+  }
 }
 
 }  // namespace qim::QIM_CLASS

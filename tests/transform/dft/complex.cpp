@@ -46,10 +46,10 @@ TEST(ComplexTransform, Lines) {
 TEST(ComplexTransform, Columns) {
   for (int n : {1, 2, 7, 16, 18, 32, 45, 53, 60, 107, 128, 289, 720, 2048, 12420})
     for (int width : {1, 7, 8, 9, 20, 85}) {
-      if (n * width > 100000) continue;
+      if (n * width > 120000) continue;
       SCOPED_TRACE(testing::Message() << width << " columns of " << n);
       const Built<ComplexTransform> transform(n);
-      const GuardedWork work(transform->columnsWorkFloats());
+      const GuardedWork work(transform->columnsWorkFloats(width));
       using Columns = const Image<Complex32f>&;
       const auto strips = [](Columns image) { return Strips{image.data<uint8_t>(), image.step(), stripBytes}; };
       for (const Layout& layout : {Layout{0, false, 0, false}, Layout{12, false, 4, true}}) {

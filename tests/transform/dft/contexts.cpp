@@ -6,6 +6,12 @@ namespace qim::QIM_CLASS {
 
 constexpr int32_t order = 7, length = 1 << order;
 
+static Image<float> randomLine(int count) {
+  Image<float> line({count, 1}, {0, false, 0, false});
+  for (int x = 0; x < count; x++) line.set(x, 0, float(randomNumber()));
+  return line;
+}
+
 TEST(Contexts, AreCheckedInOrder) {
   QimsFFTContext_C_32fc* fft = nullptr;
   QimsFFTContext_R_32f* realFft = nullptr;
@@ -42,7 +48,8 @@ TEST(Contexts, AreCheckedInOrder) {
       {qimsDFTInitAlloc_C_32fc(&dft, 12, 3, 0), qimStsFftFlagErr},
       {qimsDFTInitAlloc_C_32fc(&dft, 1 << 29, 1, 0), qimStsFftOrderErr},
       {qimsDFTInitAlloc_R_32f(&realDft, 1 << 30, 1, 0), qimStsFftOrderErr},
-      {qimsDFTInitAlloc_C_32fc(&dft, (1 << 27) + 2, 1, 0), qimStsSizeErr},
+      {qimsDFTInitAlloc_C_32fc(&dft, -1, 3, 0), qimStsSizeErr},
+      {qimsDFTInitAlloc_R_32f(&realDft, (1 << 27) + 2, 1, 0), qimStsSizeErr},
       {qimsDFTInitAlloc_C_32fc(&dft, 67108879, 1, 0), qimStsSizeErr},  // a prime above 2^26
       {qimsDFTInitAlloc_R_32f(&realDft, 67108879, 1, 0), qimStsSizeErr},
       {qimsFFTGetBufSize_C_32fc(nullptr, &a), qimStsNullPtrErr},
@@ -67,6 +74,57 @@ TEST(Contexts, AreCheckedInOrder) {
   EXPECT_EQ(qimsDFTInv_CToC_32fc(nullptr, numbers, dft, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimsDFTFree_C_32fc(dft), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_R_32f(realFft), qimStsNoErr);
+}
+
+TEST(Contexts, TakeLongLinesOfSmallFactors) {
+  const struct {
+    int32_t length;
+    bool complex, real;
+  } cases[] = {{67108859, true, true},       // the last prime below 2^26
+               {2 * 33554467, false, true},  // an even number, but for 2 a prime
+               {101 << 20, true, true},      // a multiple of 4
+               {101 * 1048575, false, false}, {151 << 19, false, true}, {59049 * 43 * 47, true, true}};
+  for (const auto& one : cases) {
+    EXPECT_EQ(isTaken<QimsDFTContext_C_32fc>(one.length), one.complex) << one.length;
+    EXPECT_EQ(isTaken<QimsDFTContext_R_32f>(one.length), one.real) << one.length;
+  }
+  // Its buffer would have more than 2 GiB. Nothing is allocated before tables are laid out.
+  const QimsFFTContext_C_32fc context(int64_t(1) << 28, {}, 0, false);
+  int32_t size;
+  EXPECT_EQ(getBufferSize(&context, &size), qimStsSizeErr);
+}
+
+TEST(Contexts, TellTheirKinds) {
+  QimsFFTContext_C_32fc* fft;
+  QimsFFTContext_R_32f* realFft;
+  QimsDFTContext_C_32fc* dft;
+  QimsDFTContext_R_32f* realDft;
+  qimsFFTInitAlloc_C_32fc(&fft, order, 1, 0);
+  qimsFFTInitAlloc_R_32f(&realFft, order, 1, 0);
+  qimsDFTInitAlloc_C_32fc(&dft, length, 1, 0);
+  qimsDFTInitAlloc_R_32f(&realDft, length, 1, 0);
+  for (void* other : {(void*)realFft, (void*)dft, (void*)realDft})
+    EXPECT_EQ(qimsFFTFree_C_32fc(static_cast<QimsFFTContext_C_32fc*>(other)), qimStsContextMatchErr);
+  for (void* other : {(void*)dft, (void*)realDft})
+    EXPECT_EQ(qimsFFTFree_R_32f(static_cast<QimsFFTContext_R_32f*>(other)), qimStsContextMatchErr);
+  EXPECT_EQ(qimsDFTFree_C_32fc(reinterpret_cast<QimsDFTContext_C_32fc*>(realDft)), qimStsContextMatchErr);
+  qimsFFTFree_C_32fc(fft);
+  qimsFFTFree_R_32f(realFft);
+  qimsDFTFree_C_32fc(dft);
+  qimsDFTFree_R_32f(realDft);
+}
+
+TEST(Contexts, MayBeRefusedMemory) {
+  std::vector<Complex32f> line(4099);  // a large prime: its tables take memory while they are filled
+  QimsDFTContext_C_32fc* context = nullptr;
+  refuseMemory([&] {
+    const StatusCode status = qimsDFTInitAlloc_C_32fc(&context, 4099, 1, 0);
+    if (status == qimStsNoErr) qimsDFTFree_C_32fc(context);
+    return status;
+  });
+  ASSERT_EQ(qimsDFTInitAlloc_C_32fc(&context, 4099, 1, 0), qimStsNoErr);
+  refuseMemory([&] { return qimsDFTFwd_CToC_32fc(line.data(), line.data(), context, nullptr); });
+  EXPECT_EQ(qimsDFTFree_C_32fc(context), qimStsNoErr);
 }
 
 // In the caller's memory and with the caller's buffer, both of exactly the reported size. Neither begins on a 64-byte
@@ -107,6 +165,25 @@ TEST(Contexts, LieInTheCallersMemory) {
   ASSERT_EQ(qimsFFTInit_C_32fc(&context, order, 4, 0, memory.data(), nullptr), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsNoErr);
   EXPECT_EQ(qimsFFTFree_C_32fc(context), qimStsContextMatchErr);
+}
+
+TEST(Contexts, OfRealNumbersLieInTheCallersMemory) {
+  for (int32_t order : {0, 3, 5, 7, 12}) {
+    SCOPED_TRACE(order);
+    int32_t contextBytes, initBytes, workBytes, reported;
+    ASSERT_EQ(qimsFFTGetSize_R_32f(order, 2, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
+    const Layout atEnd = {0, false, 0, false};
+    const Image<uint8_t> memory({contextBytes, 1}, atEnd), buffer({std::max(workBytes, 1), 1}, atEnd);
+    const Image<float> line = randomLine(1 << order);
+    const Image<float> spectrum = line;
+    QimsFFTContext_R_32f* context;
+    ASSERT_EQ(qimsFFTInit_R_32f(&context, order, 2, 0, memory.data<uint8_t>(), nullptr), qimStsNoErr);
+    EXPECT_EQ(qimsFFTGetBufSize_R_32f(context, &reported), qimStsNoErr);
+    EXPECT_EQ(reported, workBytes);
+    qimsFFTFwd_RToPack_32f(line.data(), spectrum.data(), context, buffer.data<uint8_t>());
+    qimsFFTInv_PackToR_32f(spectrum.data(), spectrum.data(), context, buffer.data<uint8_t>());
+    EXPECT_TRUE(near(spectrum, line, 1e-6));
+  }
 }
 
 // What each flag does to a transform and back.
