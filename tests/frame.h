@@ -31,7 +31,10 @@ inline uint32_t randomBits() {
   state = state * 1664525 + 1013904223;
   return state >> 8;
 }
-inline int randomFrom(int least, int greatest) { return least + int(randomBits() % uint32_t(greatest - least + 1)); }
+inline int randomFrom(int least, int greatest) {
+  const int64_t count = int64_t(greatest) - least + 1;
+  return int(least + (randomBits() * count >> 24));  // the upper bits: the lower ones soon repeat
+}
 inline double randomNumber() { return double(randomBits()) / (1 << 23) - 1; }
 
 // The address of an image's first pixel, as a pointer of whatever type an export takes.
