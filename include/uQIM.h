@@ -135,8 +135,8 @@ StatusCode qimiMirror_32s_C3R(const int32_t* src, int32_t srcStep, int32_t* dst,
                               MirrorAxis flip);
 
 /*
- * Transposes a region: the pixel in row y, column x goes to row x, column y. The size is the source's. Square regions
- * are transposed in place when both pointers and both steps are the same.
+ * Transposes a region: the pixel in row y, column x goes to row x, column y. The size is the source's. Square regions,
+ * and no others (qimStsSizeErr), are transposed in place when both pointers and both steps are the same.
  */
 StatusCode qimiTranspose_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
 StatusCode qimiTranspose_8u_C3R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep, ImageSize size);
@@ -159,8 +159,8 @@ typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
 
 /*
  * Makes red, green and blue from a sensor's raw data, which have one colour at each pixel. The other two are means of
- * the nearest pixels that have them, green just of those above and below or left and right, where the image changes
- * less.
+ * the nearest pixels that have them; for green, these are the ones above and below or those to the left and right,
+ * depending on where the image changes less.
  *
  * src and size are those of the whole image, of at least 2 x 2 pixels; dst points to the region's first pixel. The
  * region must begin inside the image; any part of it beyond the image is left out. An odd step counts as the even one
@@ -200,17 +200,17 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  *   qimiResizeLinear_8u_C1R(src + y * srcStep + x, srcStep, dst + (int64_t)offset.y * dstStep + offset.x, dstStep,
  *                           offset, tile, resizeBorderReplicate, 0, context, work);
  *
- * Tiles join without seams. With r = from.width / to.width, a tile of columns x to x + n - 1 reads columns floor(r * x)
+ * For samples of other types, add the steps to byte pointers. Tiles join without seams. With r = from.width / to.width, a tile of columns x to x + n - 1 reads columns floor(r * x)
  * to ceil(r * (x + n)) - 1 of the source; linear interpolation one more on each side, cubic interpolation two. So it is
  * with rows.
  *
- * Threads may share a context, but each needs its own work buffer. What is in a context is the library's own; it may be
- * stored, and copied between buffers that start on 64-byte boundaries.
+ * Threads may share a context, but each needs its own work buffer. A context may be stored, and copied between buffers
+ * that start on 64-byte boundaries.
  *
- * Neither linear nor cubic interpolation averages: below half the size, thin lines break up. Halve such an image first,
- * again and again while it stays larger than the result: linear interpolation to exactly half gives the means of 2 x 2
- * pixels. Leave out the last row or column where their number is odd. Both interpolations take one channel: resize a
- * colour image as three gray ones.
+ * Linear and cubic interpolation take one channel: resize a colour image as three gray ones. Neither averages: below
+ * half the size, thin lines break up. Linear interpolation to exactly half does, since it gives the means of 2 x 2
+ * pixels. So make such an image 2, 4, 8 ... times as large as the result first, the least of these sizes that isn't
+ * below the source's, and halve that until it is the result.
  */
 
 /* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
@@ -272,8 +272,8 @@ StatusCode qimiResizeGetBufferSize_32f(const void* context, ImageSize tile, int3
 /*
  * Make the tile of the destination that begins at the offset; the example above shows how src and dst follow from it.
  * Any part of the tile beyond the destination is left out, with the same warning if the tile is wider or higher than
- * the whole destination. An offset outside the destination is qimStsOutOfRangeErr. Steps must be multiples
- * of a sample's size (qimStsStepErr). The border value isn't used: pass null.
+ * the whole destination. An offset outside the destination is qimStsOutOfRangeErr. Steps must be multiples of a
+ * sample's size (qimStsStepErr). The border value isn't used: pass null.
  */
 StatusCode qimiResizeNearest_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* dst, int32_t dstStep,
                                     ImagePoint offset, ImageSize size, const void* context, void* work);
@@ -313,7 +313,9 @@ typedef enum {
  *
  * src and dst point to pixel (0, 0) of whole images, in which the regions lie. Only pixels under the rotated region are
  * written: those of the destination's region whose centres lie between the centres of the rotated region's outermost
- * pixels. All others keep their values. Interpolation also reads the pixels of the source around its region.
+ * pixels. All others keep their values: fill the destination first. Interpolation also reads the pixels of the source
+ * around its region. What of that region lies beyond the source is left out, but neither region may begin at a negative
+ * place (qimStsSizeErr).
  *
  * Smooth edges blend the pixels just outside the rotated region with their neighbours inside, where both lie in the
  * destination's region. So make such a destination in one call: in bands, its edges get holes.
@@ -343,7 +345,8 @@ StatusCode qimiRotateCenter_32f_C1R(const float* src, ImageSize srcSize, int32_t
 
 /*
  * Makes the shifts with which qimiRotate rotates about a centre. Before the call, set *xShift and *yShift to how far
- * the centre is to move: 0 keeps it in its place.
+ * the centre is to move: 0 keeps it in its place, half the difference of two sizes takes it to the middle of a larger
+ * image.
  */
 StatusCode qimiAddRotateShift(double xCenter, double yCenter, double angle, double* xShift, double* yShift);
 
@@ -381,8 +384,7 @@ StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize s
 
 /*
  * Discrete Fourier transforms of images: of every row, then of every column. A context is made for an image's size, and
- * afterwards only read: threads may share it. The function that frees its kind releases it. The hint makes no
- * difference.
+ * afterwards only read: threads may share it. The hint makes no difference.
  */
 
 /* Which transform divides its results, N being the number of pixels. Any other value is qimStsFftFlagErr. */
@@ -470,10 +472,10 @@ StatusCode qimiNormDiff_L1_32f_C1R(const float* src1, int32_t src1Step, const fl
 typedef struct MomentState MomentState;
 
 /*
- * A moment is the sum of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3. InitAlloc creates a state, Moments
- * fills it from an image, GetSpatialMoment reads one moment from it, Free releases it. The image's first pixel has the
- * coordinates `offset`. The channel is always 0; any other, and any before the first image, is qimStsChannelErr. Steps
- * must be positive, and at least as large as a row (qimStsStrideErr). The hint makes no difference.
+ * A moment is the sum of x^mOrd * y^nOrd * pixel, where mOrd + nOrd is at most 3 (else qimStsSizeErr). Moments fills a
+ * state from an image, GetSpatialMoment reads one moment from it. The image's first pixel has the coordinates `offset`.
+ * The channel is 0; any other is qimStsChannelErr, and so is a state without an image. Steps must be positive, and at
+ * least as large as a row (qimStsStrideErr). The hint makes no difference.
  *
  * With m10 for mOrd = 1 and nOrd = 0, the centre of mass is x = m10 / m00, y = m01 / m00.
  */
@@ -488,7 +490,6 @@ StatusCode qimiGetSpatialMoment_64f(const MomentState* state, int32_t mOrd, int3
 /* The sum of a vector, added up in double precision; with preferSpeed, in single precision within blocks. */
 StatusCode qimsSum_32f(const float* src, int32_t length, float* sum, QimsHint hint);
 
-/* Whether a threshold changes the elements below its level or those above it. */
 typedef enum { relationLess = 0, relationGreater = 4 } ThresholdRelation;
 
 /*
