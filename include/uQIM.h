@@ -200,17 +200,18 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  *   qimiResizeLinear_8u_C1R(src + y * srcStep + x, srcStep, dst + (int64_t)offset.y * dstStep + offset.x, dstStep,
  *                           offset, tile, resizeBorderReplicate, 0, context, work);
  *
- * For samples of other types, add the steps to byte pointers. Tiles join without seams. With r = from.width / to.width, a tile of columns x to x + n - 1 reads columns floor(r * x)
- * to ceil(r * (x + n)) - 1 of the source; linear interpolation one more on each side, cubic interpolation two. So it is
- * with rows.
+ * Steps are in bytes: with samples of other types, add them to byte pointers. Tiles join without seams.
+ *
+ * With r = from.width / to.width, a tile of columns x to x + n - 1 reads columns floor(r * x) to ceil(r * (x + n)) - 1
+ * of the source. Linear interpolation reads one more on each side, cubic interpolation two. Rows likewise.
  *
  * Threads may share a context, but each needs its own work buffer. A context may be stored, and copied between buffers
  * that start on 64-byte boundaries.
  *
- * Linear and cubic interpolation take one channel: resize a colour image as three gray ones. Neither averages: below
- * half the size, thin lines break up. Linear interpolation to exactly half does, since it gives the means of 2 x 2
- * pixels. So make such an image 2, 4, 8 ... times as large as the result first, the least of these sizes that isn't
- * below the source's, and halve that until it is the result.
+ * Linear and cubic interpolation take one channel: resize a colour image as three gray ones. They don't average: below
+ * half the size, thin lines break up. Only linear interpolation to exactly half gives the means of 2 x 2 pixels. So
+ * first make such an image 2, 4, 8 ... times as large as the result, the least of these sizes that isn't smaller than
+ * the source. Then halve it until it is the result.
  */
 
 /* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
