@@ -73,14 +73,14 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
         expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
         if (HasFailure()) return;
       }
-  // The first pair leaves a row and a column less than whole blocks inside the source. Those from 37 x 52 on are just
+  // The first pair leaves a row and a column less than whole blocks inside the source. Those from 30 x 64 on are just
   // below the limits from which on transforms are used.
-  const ImageSize pairs[][2] = {{{101, 67}, {7, 4}},    {{3, 4}, {90, 2}},      {{3, 400}, {2, 5}},
-                                {{8, 100}, {8, 9}},     {{100, 8}, {9, 8}},     {{40, 1}, {1, 60}},
-                                {{1, 60}, {40, 1}},     {{200, 150}, {1, 120}}, {{200, 3}, {120, 1}},
-                                {{1, 1480}, {1, 1480}}, {{1480, 1}, {1480, 1}}, {{27, 27}, {27, 27}},
-                                {{900, 1}, {7, 1}},     {{15, 180}, {20, 3}},   {{37, 52}, {11, 11}},
-                                {{52, 37}, {11, 11}},   {{60, 90}, {10, 12}},   {{90, 60}, {12, 10}}};
+  const ImageSize pairs[][2] = {
+      {{101, 67}, {7, 4}},  {{3, 4}, {90, 2}},      {{3, 400}, {2, 5}},     {{8, 100}, {8, 9}},
+      {{100, 8}, {9, 8}},   {{40, 1}, {1, 60}},     {{1, 60}, {40, 1}},     {{200, 150}, {1, 120}},
+      {{200, 3}, {120, 1}}, {{1, 1480}, {1, 1480}}, {{1480, 1}, {1480, 1}}, {{27, 27}, {27, 27}},
+      {{900, 1}, {7, 1}},   {{20, 3}, {15, 180}},   {{3, 20}, {180, 15}},   {{30, 64}, {11, 11}},
+      {{64, 30}, {11, 11}}, {{60, 90}, {10, 12}},   {{90, 60}, {12, 10}}};
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
 }
 

@@ -56,11 +56,12 @@ TEST(Convolution, MemoryMayBeRefused) {
   } cases[] = {{{37, 53}, {11, 11}, 0}, {{1, 2000}, {1, 1000}, 1}};
   for (const auto& c : cases) {
     const Image<float> src1(c.size1, {}), src2(c.size2, {});
-    const Image<float> dst({c.size1.width + c.size2.width - 1, c.size1.height + c.size2.height - 1}, {});
+    const Image<float> dst({c.size1.width + c.size2.width - 1, c.size1.height + c.size2.height - 1}, {}), before = dst;
     mallocsUntilRefusal = c.granted;
     EXPECT_EQ(qimiConvFull_32f_C1R(src1.data(), src1.step(), c.size1, src2.data(), src2.step(), c.size2, dst.data(),
                                    dst.step()),
               qimStsMemAllocErr);
+    EXPECT_TRUE(same(dst, before));
   }
 }
 
