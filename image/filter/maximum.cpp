@@ -90,7 +90,7 @@ static SmallFilter smallFilter(ImageSize mask) {
   return nullptr;
 }
 
-// Rows that don't hold a vector are filtered in a copy whose rows do, some of them at a time.
+// Regions narrower than a vector are copied to rows that hold one, some rows at a time, and filtered there.
 static void filterNarrow(SmallFilter filter, const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep,
                          ImageSize size, ImageSize mask) {
   constexpr int n = lanes<U8>, most = 32;

@@ -97,7 +97,7 @@ static void expectColumns(Gather gather, Scatter scatter) {
   const Layout tight = {0, false, 0, false}, upwards = {8, true, 4, false};
   for (const Layout& layout : {tight, upwards})
     for (int rows : {1, 3, 13})
-      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {200, 6}})  // only the last don't fit a window
+      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {250, 8}})  // only the last don't fit a window
         for (int first : {0, 1}) {
           const ImageSize kernelSize = {columns, rows}, large = {small.width + columns - 1, small.height + rows - 1};
           const auto kernel = wholeNumbers<channels>(kernelSize, layout);
@@ -127,6 +127,20 @@ TEST(Convolution, OfThreeAndFourChannelsByColumns) {
     expectColumns<3, i + 1>(convFullRowsGather_32f_C3<i + 1>, convFullScatter_32f_C3<i + 1>);
     expectColumns<4, i + 1>(convFullRowsGather_32f_AC4<i + 1>, convFullScatter_32f_AC4<i + 1>);
   });
+}
+
+// Where one of the images has no pixels, nothing is written.
+TEST(Convolution, OfNothingByColumns) {
+  const std::vector<float> before(100, 7);
+  std::vector<float> dst = before;
+  const auto convolve = [&](ImageSize size, int rows) {
+    const float* const src = before.data();
+    convFullRowsGather_32f_C3<3>(src, 12, dst.data(), 12, size, src + 50, 9, {0, rows}, 1);
+    convFullScatter_32f_AC4<3>(src, 16, size, src, 12, {0, rows}, dst.data(), 16, 0);
+    EXPECT_EQ(dst, before) << size << " by " << rows << " rows";
+  };
+  for (ImageSize none : impossibleSizes) convolve(none, 2);
+  for (int rows : {0, -1}) convolve({2, 2}, rows);
 }
 
 template <int channels, class Convolve>
