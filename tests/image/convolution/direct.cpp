@@ -131,16 +131,17 @@ TEST(Convolution, OfThreeAndFourChannelsByColumns) {
 
 // Where one of the images has no pixels, nothing is written.
 TEST(Convolution, OfNothingByColumns) {
-  const std::vector<float> before(100, 7);
+  constexpr int step = 500;
+  const std::vector<float> before(25 * step, 7);
   std::vector<float> dst = before;
   const auto convolve = [&](ImageSize size, int rows) {
     const float* const src = before.data();
-    convFullRowsGather_32f_C3<3>(src, 12, dst.data(), 12, size, src + 50, 9, {0, rows}, 1);
-    convFullScatter_32f_AC4<3>(src, 16, size, src, 12, {0, rows}, dst.data(), 16, 0);
+    convFullRowsGather_32f_C3<3>(src, step, dst.data(), step, size, src + 2 * step, step, {0, rows}, 1);
+    convFullScatter_32f_AC4<3>(src, step, size, src, step, {0, rows}, dst.data(), step, 1);
     EXPECT_EQ(dst, before) << size << " by " << rows << " rows";
   };
   for (ImageSize none : impossibleSizes) convolve(none, 2);
-  for (int rows : {0, -1}) convolve({2, 2}, rows);
+  for (int rows : {0, -1}) convolve({100, 20}, rows);
 }
 
 template <int channels, class Convolve>
