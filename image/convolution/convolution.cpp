@@ -1,5 +1,6 @@
 // The full convolution of two images.
 #include "image/convolution/transformed.h"
+#include "image/exchange/copy.h"
 
 namespace qim::QIM_CLASS {
 
@@ -25,15 +26,12 @@ static StatusCode convolveColumns(const Operand& a, const Operand& b, uint8_t* d
   const int64_t length = a.height + b.height - 1;
   const WorkMemory work((a.height + b.height + length) * n);
   if (!work.start) return convolveImages(a, b, dst, dstStep);
-  const auto copy = [](const uint8_t* from, int64_t fromStep, uint8_t* to, int64_t toStep, int64_t count) {
-    for (; count > 0; count--, from += fromStep, to += toStep) store(to, load<float>(from));
-  };
   uint8_t* const rowA = static_cast<uint8_t*>(work.start);
   uint8_t *const rowB = rowA + a.height * n, *const result = rowB + b.height * n;
-  copy(a.first, a.step, rowA, n, a.height);
-  copy(b.first, b.step, rowB, n, b.height);
+  copyImage<n>(a.first, a.step, rowA, n, 1, a.height);
+  copyImage<n>(b.first, b.step, rowB, n, 1, b.height);
   const StatusCode status = convolveImages({rowA, 0, a.height, 1}, {rowB, 0, b.height, 1}, result, 0);
-  if (status == qimStsNoErr) copy(result, n, dst, dstStep, length);
+  if (status == qimStsNoErr) copyImage<n>(result, n, dst, dstStep, 1, length);
   return status;
 }
 

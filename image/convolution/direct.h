@@ -205,7 +205,7 @@ template <int channels>
 inline void convolve(const Operand& source, const Operand& kernel, Part part, uint8_t* dst, int64_t dstStep,
                      bool adding) {
   using B = Block<channels>;
-  if (source.width <= 0 || source.height <= 0 || kernel.height <= 0 || part.width <= 0) return;
+  if (source.width <= 0 || source.height <= 0 || kernel.height <= 0) return;
   const auto atEdge = [&](int64_t x, int64_t y, int64_t width, int64_t height) {
     if (width > 0 && height > 0)
       convolveAtEdge<channels>(source, kernel, {part.x + x, part.y + y, width, height},
@@ -214,9 +214,10 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
   const int64_t left = max(kernel.width - 1 - part.x, int64_t(0)), top = max(kernel.height - 1 - part.y, int64_t(0));
   const uint8_t* const inner = source.first + (part.y + top - (kernel.height - 1)) * source.step +
                                (part.x + left - (kernel.width - 1)) * B::pixelBytes;
+  const int64_t columnsInside = min(source.width - part.x, part.width) - left;
   // Blocks have several rows. A single row fills them in pieces that lie side by side and count as rows.
   if (part.height == 1 && kernel.height == 1) {
-    const int64_t piece = (min(source.width - part.x, part.width) - left) / (B::rows * B::columns) * B::columns;
+    const int64_t piece = columnsInside / (B::rows * B::columns) * B::columns;
     if (piece > 0) {
       const int64_t step = piece * B::pixelBytes, right = left + B::rows * piece;
       atEdge(0, 0, left, 1);
@@ -226,7 +227,7 @@ inline void convolve(const Operand& source, const Operand& kernel, Part part, ui
     }
   }
   // The inner part, in whole blocks, needs only pixels of the source. Around it lie the parts at the edges.
-  const int64_t width = (min(source.width - part.x, part.width) - left) / B::columns * B::columns;
+  const int64_t width = columnsInside / B::columns * B::columns;
   const int64_t height = (min(source.height - part.y, part.height) - top) / B::rows * B::rows;
   const int64_t right = left + width, bottom = top + height;
   const bool fitsWindow = (part.width + kernel.width) * (part.height + kernel.height) <= windowBytes / B::pixelBytes;

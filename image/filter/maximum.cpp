@@ -78,16 +78,29 @@ static void filterSmall(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64
   fence();  // as in filterMax()
 }
 
+constexpr int highestSmall = 9;  // rows of a small mask; higher ones are faster in blocks
 using SmallFilter = decltype(&filterSmall<1>);
 static SmallFilter smallFilter(ImageSize mask) {
-  constexpr int highest = 9;  // higher ones are faster in blocks
-  if (mask.height > highest) return nullptr;
+  if (mask.height > highestSmall) return nullptr;
   if (mask.width == 1) return filterSmall<1>;
   if (mask.width == 3) return mask.height == 3 ? filterSmall<3, 3> : filterSmall<3>;
   if (mask.width == 5) return mask.height == 5 ? filterSmall<5, 5> : filterSmall<5>;
   if (mask.width == 7) return mask.height == 7 ? filterSmall<7, 7> : filterSmall<7>;
   if (mask.width == 9) return filterSmall<9>;
   return nullptr;
+}
+
+// Regions narrower than a vector are copied to rows that hold one, some rows at a time, and filtered there.
+static void filterNarrow(SmallFilter filter, const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep,
+                         ImageSize size, ImageSize mask) {
+  constexpr int n = lanes<U8>, most = 32;
+  uint8_t copy[(most + highestSmall - 1) * 2 * n], result[most * n];
+  for (int y = 0; y < size.height; y += most) {
+    const int rows = min(size.height - y, most);
+    copyImage<1>(src + y * srcStep, srcStep, copy, 2 * n, size.width + mask.width - 1, rows + mask.height - 1);
+    filter(copy, 2 * n, result, n, {n, rows}, mask.height);
+    copyImage<1>(result, n, dst + y * dstStep, dstStep, size.width, rows);
+  }
 }
 
 // Whether the rows that are read and those that are written share memory, gaps between them included.
@@ -113,9 +126,10 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
     return qimStsNoErr;
   }
   const SmallFilter small = smallFilter(mask);
-  if (!small || size.width < lanes<U8> || overlap(src, srcStep, dst, dstStep, size, mask))
+  if (!small || overlap(src, srcStep, dst, dstStep, size, mask))
     return filterMax<1>(src, srcStep, dst, dstStep, size, mask);
-  small(src, srcStep, dst, dstStep, size, mask.height);
+  if (size.width < lanes<U8>) filterNarrow(small, src, srcStep, dst, dstStep, size, mask);
+  else small(src, srcStep, dst, dstStep, size, mask.height);
   return qimStsNoErr;
 }
 

@@ -73,14 +73,14 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
         expectConvolution({kernelWidth + more, 3 + more % 7}, {kernelWidth, kernelHeight}, layout);
         if (HasFailure()) return;
       }
-  // The first pair leaves a row and a column less than whole blocks inside the source. Those from 37 x 52 on are just
+  // The first pair leaves a row and a column less than whole blocks inside the source. Those from 30 x 64 on are just
   // below the limits from which on transforms are used.
-  const ImageSize pairs[][2] = {{{101, 67}, {7, 4}},    {{3, 4}, {90, 2}},      {{3, 400}, {2, 5}},
-                                {{8, 100}, {8, 9}},     {{100, 8}, {9, 8}},     {{40, 1}, {1, 60}},
-                                {{1, 60}, {40, 1}},     {{200, 150}, {1, 120}}, {{200, 3}, {120, 1}},
-                                {{1, 1480}, {1, 1480}}, {{1480, 1}, {1480, 1}}, {{27, 27}, {27, 27}},
-                                {{900, 1}, {7, 1}},     {{15, 180}, {20, 3}},   {{37, 52}, {11, 11}},
-                                {{52, 37}, {11, 11}},   {{60, 90}, {10, 12}},   {{90, 60}, {12, 10}}};
+  const ImageSize pairs[][2] = {
+      {{101, 67}, {7, 4}},  {{3, 4}, {90, 2}},      {{3, 400}, {2, 5}},     {{8, 100}, {8, 9}},
+      {{100, 8}, {9, 8}},   {{40, 1}, {1, 60}},     {{1, 60}, {40, 1}},     {{200, 150}, {1, 120}},
+      {{200, 3}, {120, 1}}, {{1, 1480}, {1, 1480}}, {{1480, 1}, {1480, 1}}, {{27, 27}, {27, 27}},
+      {{900, 1}, {7, 1}},   {{20, 3}, {15, 180}},   {{3, 20}, {180, 15}},   {{30, 64}, {11, 11}},
+      {{64, 30}, {11, 11}}, {{60, 90}, {10, 12}},   {{90, 60}, {12, 10}}};
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
 }
 
@@ -97,7 +97,7 @@ static void expectColumns(Gather gather, Scatter scatter) {
   const Layout tight = {0, false, 0, false}, upwards = {8, true, 4, false};
   for (const Layout& layout : {tight, upwards})
     for (int rows : {1, 3, 13})
-      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {200, 6}})  // only the last don't fit a window
+      for (ImageSize small : {ImageSize{1, 6}, {9, 6}, {90, 1}, {250, 8}})  // only the last don't fit a window
         for (int first : {0, 1}) {
           const ImageSize kernelSize = {columns, rows}, large = {small.width + columns - 1, small.height + rows - 1};
           const auto kernel = wholeNumbers<channels>(kernelSize, layout);
@@ -127,6 +127,21 @@ TEST(Convolution, OfThreeAndFourChannelsByColumns) {
     expectColumns<3, i + 1>(convFullRowsGather_32f_C3<i + 1>, convFullScatter_32f_C3<i + 1>);
     expectColumns<4, i + 1>(convFullRowsGather_32f_AC4<i + 1>, convFullScatter_32f_AC4<i + 1>);
   });
+}
+
+// Where one of the images has no pixels, nothing is written.
+TEST(Convolution, OfNothingByColumns) {
+  constexpr int step = 500;
+  const std::vector<float> before(25 * step, 7);
+  std::vector<float> dst = before;
+  const auto convolve = [&](ImageSize size, int rows) {
+    const float* const src = before.data();
+    convFullRowsGather_32f_C3<3>(src, step, dst.data(), step, size, src + 2 * step, step, {0, rows}, 1);
+    convFullScatter_32f_AC4<3>(src, step, size, src, step, {0, rows}, dst.data(), step, 1);
+    EXPECT_EQ(dst, before) << size << " by " << rows << " rows";
+  };
+  for (ImageSize none : impossibleSizes) convolve(none, 2);
+  for (int rows : {0, -1}) convolve({100, 20}, rows);
 }
 
 template <int channels, class Convolve>

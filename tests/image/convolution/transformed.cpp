@@ -14,12 +14,12 @@ static Image<float> randomImage(ImageSize size, Layout layout) {
 
 TEST(Convolution, ByTransforms) {
   // One tile and many, one below another and side by side, kernels higher than the image or its tiles, and as large as
-  // it.
+  // it. The last pair takes transforms as wide as high, whose rows and columns share their tables.
   const ImageSize pairs[][2] = {{{40, 40}, {20, 20}},   {{50, 50}, {11, 11}},   {{301, 257}, {11, 11}},
                                 {{37, 53}, {11, 11}},   {{64, 64}, {64, 64}},   {{100, 100}, {1, 200}},
                                 {{1, 1962}, {1, 1000}}, {{2000, 1}, {1000, 1}}, {{20, 7}, {15, 180}},
                                 {{13, 90}, {200, 20}},  {{640, 40}, {31, 17}},  {{60, 700}, {13, 10}},
-                                {{23, 49}, {22, 26}}};
+                                {{20, 55}, {19, 26}}};
   for (const auto& pair : pairs) {
     const ImageSize size1 = pair[0], size2 = pair[1];
     SCOPED_TRACE(testing::Message() << size1 << " by " << size2);
@@ -56,11 +56,12 @@ TEST(Convolution, MemoryMayBeRefused) {
   } cases[] = {{{37, 53}, {11, 11}, 0}, {{1, 2000}, {1, 1000}, 1}};
   for (const auto& c : cases) {
     const Image<float> src1(c.size1, {}), src2(c.size2, {});
-    const Image<float> dst({c.size1.width + c.size2.width - 1, c.size1.height + c.size2.height - 1}, {});
+    const Image<float> dst({c.size1.width + c.size2.width - 1, c.size1.height + c.size2.height - 1}, {}), before = dst;
     mallocsUntilRefusal = c.granted;
     EXPECT_EQ(qimiConvFull_32f_C1R(src1.data(), src1.step(), c.size1, src2.data(), src2.step(), c.size2, dst.data(),
                                    dst.step()),
               qimStsMemAllocErr);
+    EXPECT_TRUE(same(dst, before));
   }
 }
 

@@ -281,6 +281,7 @@ TEST(FixedFilter, ClampsAndWrapsSums) {
   EXPECT_EQ(of(fixedRow3Diff_16u8u<C1>, {40000, 0, 0}), 0);
   EXPECT_EQ(of(fixedRow3Diff_16u8u<C1>, {0, 0, 40000}), 0);
   EXPECT_EQ(of(fixedRow3Box_16s8u<C1>, {20000, 20000, 20000}), 0);
+  EXPECT_EQ(of(fixedRow3Smooth_16s8u<C1>, {10000, 10000, 10000}), 0);
   EXPECT_EQ(of(fixedRow3Diff_16s, {30000, 0, -30000}), 32767);
   EXPECT_EQ(of(fixedRow3DiffRev_16s, {-30000, 0, 30000}), 32767);
   EXPECT_EQ(of(fixedRow3Smooth_16s, {16384, 16384, 16384}), 0);

@@ -70,15 +70,15 @@ static void filtersJustTheRegion(const std::vector<Mask>& masks, const std::vect
 }
 
 static const std::vector<Mask> masks = {
-    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}}, {{7, 7}, {6, 0}},  {{1, 3}, {0, 2}},
-    {{2, 1}, {1, 0}}, {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{288, 2}, {287, 0}},
-    {{3, 4}, {0, 0}}, {{5, 6}, {0, 0}}, {{7, 8}, {0, 0}}, {{9, 2}, {4, 1}},
+    {{1, 1}, {0, 0}}, {{3, 3}, {1, 1}}, {{5, 5}, {0, 4}},  {{7, 7}, {6, 0}},     {{1, 3}, {0, 2}}, {{2, 1}, {1, 0}},
+    {{4, 2}, {3, 1}}, {{6, 9}, {2, 8}}, {{15, 4}, {7, 3}}, {{288, 2}, {287, 0}}, {{3, 4}, {0, 0}}, {{5, 6}, {0, 0}},
+    {{7, 8}, {0, 0}}, {{9, 2}, {4, 1}}, {{3, 1}, {0, 0}},  {{5, 2}, {0, 0}},     {{7, 3}, {0, 0}},
 };
 
 TEST(FilterMax, FiltersJustTheRegion) { filtersJustTheRegion<Gray8>(masks, {1, 2, 5, 33}, false, filterExport); }
 
 TEST(FilterMax, OtherChannels) {
-  const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{19, 2}, {9, 1}}};
+  const std::vector<Mask> few = {{{3, 3}, {1, 1}}, {{6, 4}, {5, 0}}, {{40, 2}, {9, 1}}};
   const auto filter = [](auto run) {
     return [run](auto& src, auto& dst, ImageSize size, Mask mask) {
       return run(src.data(), src.step(), dst.data(), dst.step(), size, mask.size);
@@ -107,13 +107,15 @@ TEST(FilterMax, InPlace) {
 }
 
 TEST(FilterMax, RowsThatOverlapAreWrittenDownwards) {
-  constexpr int width = 100, height = 5, step = 7;
-  const Image<Gray8> src({width + 2, height + 2}, {}), dst({width + step * (height - 1), 1}, {}), expected = dst;
-  for (int y = 0; y < height; y++)
-    qimiFilterMax_8u_C1R(src.data<uint8_t>() + y * src.step(), src.step(), expected.data<uint8_t>() + y * step, step,
-                         {width, 1}, {3, 3}, {0, 0});
-  qimiFilterMax_8u_C1R(src.data(), src.step(), dst.data(), step, {width, height}, {3, 3}, {0, 0});
-  EXPECT_TRUE(same(dst, expected));
+  constexpr int height = 5, step = 7;
+  for (int width : {10, 100}) {
+    const Image<Gray8> src({width + 2, height + 2}, {}), dst({width + step * (height - 1), 1}, {}), expected = dst;
+    for (int y = 0; y < height; y++)
+      qimiFilterMax_8u_C1R(src.data<uint8_t>() + y * src.step(), src.step(), expected.data<uint8_t>() + y * step, step,
+                           {width, 1}, {3, 3}, {0, 0});
+    qimiFilterMax_8u_C1R(src.data(), src.step(), dst.data(), step, {width, height}, {3, 3}, {0, 0});
+    EXPECT_TRUE(same(dst, expected));
+  }
 }
 
 template <class T>
