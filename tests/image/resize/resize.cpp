@@ -96,7 +96,7 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
                        ImageSize size, int border, Layout layout) {
   SCOPED_TRACE(testing::Message() << from << " to " << to << ", tile " << size << " at " << offset.x << ", " << offset.y
                                   << ", border " << border);
-  const int inMemory = border == resizeBorderFromSource ? 0xF0 : border;
+  const int inMemory = (border & 7) == resizeBorderFromSource ? 0xF0 : border;
   const Taps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
   const Taps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
   // Nothing but the pixels under the taps.
@@ -157,7 +157,7 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
       offset = {randomFrom(0, to.width - 1), randomFrom(0, to.height - 1)};
       size = {randomFrom(1, to.width - offset.x), randomFrom(1, to.height - offset.y)};
     }
-    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : randomFrom(0, 15) << 4 | 1;
+    const int border = method == nearest || i % 5 == 0 ? 1 : randomFrom(0, 15) << 4 | (i % 5 == 1 ? 6 : 1);
     const auto gap = [] { return randomFrom(0, 5) * int(sizeof(Element)); };
     const int slack = randomFrom(0, 1) * randomFrom(0, 70);
     resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
@@ -207,6 +207,7 @@ TEST(Resize, WorkedExamples) {
   EXPECT_EQ(run({2, 2}, {4, 4}, {0, 100, 200, 255}),
             (std::vector<uint8_t>{0, 25, 75, 100, 50, 72, 117, 139, 150, 167, 200, 216, 200, 214, 241, 255}));
   EXPECT_EQ(run({4, 2}, {2, 1}, {0, 1, 2, 3, 0, 1, 2, 3}), (std::vector<uint8_t>{0, 2}));  // halves become even
+  EXPECT_EQ(run({2, 2}, {1, 5}, {220, 220, 90, 40}), (std::vector<uint8_t>{220, 204, 142, 80, 65}));  // from 80.5
 }
 
 template <class T, StatusCode (*resize)(const T*, int32_t, T*, int32_t, ImagePoint, ImageSize, int32_t, const T*,
@@ -287,6 +288,21 @@ TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
                                     other.context.data(), other.work.data()),
             0);
   for (const auto& pixels : dst) EXPECT_EQ(std::vector<int>(pixels, pixels + 4), (std::vector<int>{0, 0, 0, 7}));
+
+  // The same memory as wide rows, whose second half begins close to two gigabytes.
+  constexpr ImageSize floats = {side * side / 4, 1}, words = {side * side / 2, 2}, pair = {2, 1};
+  memset(src + side * side / 4 * 3 - 2, 7, 6);
+  float nearestPixels[2];
+  uint16_t means[2];
+  Resizing wide(nearest, floats, pair), wider(linear, words, pair);
+  EXPECT_EQ(qimiResizeNearest_32f_C1R(static_cast<const float*>(block), 0, nearestPixels, 8, {0, 0}, pair,
+                                      wide.context.data(), wide.work.data()),
+            0);
+  EXPECT_EQ(qimiResizeLinear_16u_C1R(static_cast<const uint16_t*>(block), 0, means, 4, {0, 0}, pair,
+                                     resizeBorderReplicate, nullptr, wider.context.data(), wider.work.data()),
+            0);
+  EXPECT_EQ(memcmp(&nearestPixels[1], "\7\7\7\7", 4), 0);
+  EXPECT_EQ(means[1], 0x0707);
   munmap(block, side * side);
 }
 
@@ -313,7 +329,7 @@ TEST(Resize, ChecksInOrder) {
       {{0, -1}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
       {{0, 8}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
       {{100, 0}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
-      {{0, 0}, {1, 1}, srcStep, step, 0x101, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, srcStep, step, 0x102, qimStsBorderErr, qimStsNoErr},
       {{0, 0}, {1, 1}, srcStep, step, 9, qimStsBorderErr, qimStsNoErr},
       {{0, 0}, {1, 1}, srcStep, step, 2, qimStsNotSupportedModeErr, qimStsNoErr},
       {{99, 7}, {10, 10}, srcStep, step, 1, qimStsSizeWrn, qimStsSizeWrn},  // more rows than the destination has
