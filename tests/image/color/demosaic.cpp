@@ -48,7 +48,7 @@ static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect
 
 // Random samples rarely change as much across as down; samples of few values do.
 TEST(Demosaic, WholeImagesAndRegions) {
-  forEachImage({2, 3, 4, 5, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 40}, [](ImageSize size, Layout layout) {
+  forEachImage({2, 3, 4, 5, 10, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 40}, [](ImageSize size, Layout layout) {
     layout.gap &= ~1;  // rows start at whole samples
     layout.otherGap &= ~1;
     Image<uint16_t> src(size, layout);

@@ -289,19 +289,19 @@ TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
             0);
   for (const auto& pixels : dst) EXPECT_EQ(std::vector<int>(pixels, pixels + 4), (std::vector<int>{0, 0, 0, 7}));
 
-  // The same memory as wide rows, whose second half begins close to two gigabytes.
-  constexpr ImageSize floats = {side * side / 4, 1}, words = {side * side / 2, 2}, pair = {2, 1};
-  memset(src + side * side / 4 * 3 - 2, 7, 6);
-  float nearestPixels[2];
+  // The same memory as wide rows, where pixel 10 of 14 and pixel 1 of 2 lie at three quarters.
+  constexpr ImageSize floats = {side * side / 4, 1}, words = {side * side / 2, 2};
+  memset(src + side * side / 4 * 3 - 4, 7, 8);
+  float pixels[14];
   uint16_t means[2];
-  Resizing wide(nearest, floats, pair), wider(linear, words, pair);
-  EXPECT_EQ(qimiResizeNearest_32f_C1R(static_cast<const float*>(block), 0, nearestPixels, 8, {0, 0}, pair,
+  Resizing wide(nearest, floats, {14, 1}), wider(linear, words, {2, 1});
+  EXPECT_EQ(qimiResizeNearest_32f_C1R(static_cast<const float*>(block), 0, pixels, 56, {0, 0}, {14, 1},
                                       wide.context.data(), wide.work.data()),
             0);
-  EXPECT_EQ(qimiResizeLinear_16u_C1R(static_cast<const uint16_t*>(block), 0, means, 4, {0, 0}, pair,
+  EXPECT_EQ(qimiResizeLinear_16u_C1R(static_cast<const uint16_t*>(block), 0, means, 4, {0, 0}, {2, 1},
                                      resizeBorderReplicate, nullptr, wider.context.data(), wider.work.data()),
             0);
-  EXPECT_EQ(memcmp(&nearestPixels[1], "\7\7\7\7", 4), 0);
+  EXPECT_EQ(memcmp(&pixels[10], "\7\7\7\7", 4), 0);
   EXPECT_EQ(means[1], 0x0707);
   munmap(block, side * side);
 }
