@@ -272,6 +272,25 @@ TEST(Resize, TilesJoinWithoutSeams) {
   }
 }
 
+// Rows of 3.6 GB, all in the same place. The centre of pixel 10, where the tile begins, lies at three quarters of them.
+template <class T>
+static void takesWideRows(Method method, Call<T> call) {
+  constexpr size_t bytes = 3600000000;
+  constexpr ImageSize from = {bytes / sizeof(T), 4}, to = {14, 1}, tile = {4, 1};
+  void* const block = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  ASSERT_NE(block, MAP_FAILED);
+  T* const row = static_cast<T*>(block);
+  for (int i = -2; i < 2; i++) row[from.width / 4 * 3 + i] = 7;
+  const T* const origin = row + int64_t(double(from.width) / to.width * 10);
+  T dst[tile.width];
+  const Resizing resizing(method, from, to, tile);
+  EXPECT_EQ(call(origin, 0, dst, sizeof dst, {10, 0}, tile, resizeBorderReplicate, resizing.context.data(),
+                 resizing.work.data()),
+            0);
+  EXPECT_EQ(dst[0], 7);
+  munmap(block, bytes);
+}
+
 TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
   constexpr size_t side = 60000;
   constexpr ImageSize from = {side, side}, to = {2, 2};
@@ -288,22 +307,12 @@ TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
                                     other.context.data(), other.work.data()),
             0);
   for (const auto& pixels : dst) EXPECT_EQ(std::vector<int>(pixels, pixels + 4), (std::vector<int>{0, 0, 0, 7}));
-
-  // The same memory as wide rows, where pixel 10 of 14 and pixel 1 of 2 lie at three quarters.
-  constexpr ImageSize floats = {side * side / 4, 1}, words = {side * side / 2, 2};
-  memset(src + side * side / 4 * 3 - 4, 7, 8);
-  float pixels[14];
-  uint16_t means[2];
-  Resizing wide(nearest, floats, {14, 1}), wider(linear, words, {2, 1});
-  EXPECT_EQ(qimiResizeNearest_32f_C1R(static_cast<const float*>(block), 0, pixels, 56, {0, 0}, {14, 1},
-                                      wide.context.data(), wide.work.data()),
-            0);
-  EXPECT_EQ(qimiResizeLinear_16u_C1R(static_cast<const uint16_t*>(block), 0, means, 4, {0, 0}, {2, 1},
-                                     resizeBorderReplicate, nullptr, wider.context.data(), wider.work.data()),
-            0);
-  EXPECT_EQ(memcmp(&pixels[10], "\7\7\7\7", 4), 0);
-  EXPECT_EQ(means[1], 0x0707);
   munmap(block, side * side);
+
+  takesWideRows<float>(nearest, withoutBorder<float, qimiResizeNearest_32f_C1R>);
+  takesWideRows<uint16_t>(linear, withBorder<uint16_t, qimiResizeLinear_16u_C1R>);
+  takesWideRows<float>(linear, withBorder<float, qimiResizeLinear_32f_C1R>);
+  takesWideRows<float>(cubic, withBorder<float, qimiResizeCubic_32f_C1R>);
 }
 
 TEST(Resize, ChecksInOrder) {
