@@ -44,7 +44,7 @@ class Interpolation {
     if (tile.width < unit) repeatLastColumn();
     for (int i = 0; i < taps; i++) kept[i] = reinterpret_cast<float*>(picks + (i + 1) * padded(width));
     // In tiles of one or two rows, it takes longer to find picks than to do without them.
-    if (tile.height < 3 || (!findPicks(8) && !findPicks(4))) findPicks(1);
+    group = tile.height < 3 ? 1 : findPicks(8) ? 8 : findPicks(4) ? 4 : 1;
     pixels = {readableColumns.clamp(firstTap(0)), readableColumns.clamp(lastTap(width - 1))};
     divide();
   }
@@ -103,17 +103,14 @@ class Interpolation {
     columns = {wideIndex, wideCoef};
   }
 
-  // Sets the size of the groups whose taps are picked out of one window, and finds the places of the taps in it. False
-  // if the taps of some group lie too far apart.
-  bool findPicks(int candidate) {
-    group = candidate;
-    if (group == 1) return true;
+  // For groups of that many columns, finds the places of their taps in the windows. False if some lie outside.
+  bool findPicks(int count) {
     uint32_t* pick = picks;
     for (int64_t i = 0; i * unit < width; i++, pick += unit) {
       const int32_t* const index = columns.index + start(i);
       for (int64_t x = 0; x < unit; x++) {
-        const int64_t tap = index[x] - index[x & -candidate];
-        if (tap + taps > Filter::windowPixels(candidate)) return false;
+        const int64_t tap = index[x] - index[x & -count];
+        if (tap + taps > Filter::windowPixels(count)) return false;
         pick[x] = Filter::pick(tap);
       }
     }

@@ -29,9 +29,9 @@ inline int rowFactor15(int row, int u, int x) {
   return int(std::lround(32768 * 2 * basis(rowCosine[row], 0) * 2 * basis(u, x)));
 }
 
-// Where a block, or an image that is one, lies in memory.
+// Where a block, or an image that is one, lies in memory. A gap of -5 bytes makes its rows overlap.
 inline const std::vector<Layout> layouts = {
-    {0, false, 0, false}, {5, false, 3, false}, {64, false, 16, false}, {1, false, 0, true}, {0, false, 1, true}};
+    {0, false, 0, false}, {5, false, 3, false}, {64, false, 16, false}, {-5, false, 0, true}, {0, false, 1, true}};
 
 template <class T>
 inline Image<T> block(Layout layout) {

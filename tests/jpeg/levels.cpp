@@ -45,6 +45,8 @@ TEST(JpegLevels, Shift) {
   EXPECT_EQ(rows[77], 128);
   storeShift128Clamp_16s8u(values, rows.data(), 10, 65536 + 128, 65536 - 5, 300);
   EXPECT_EQ(std::vector<uint8_t>(rows.begin(), rows.begin() + 8), expected);
+  storeShift128Clamp_16s8u(values, rows.data(), 10, 128, 235, 16);
+  EXPECT_EQ(rows[0], 16);  // of limits that are the wrong way round, the upper one counts
   storeShift128Clamp_16s8u(values, rows.data(), 10, 128, 16, 235);
   EXPECT_EQ(rows[0], 16);
   EXPECT_EQ(rows[5], 235);

@@ -18,10 +18,12 @@ static void followsFormula(Kernel divide, Formula formula) {
     Image<N> dividends(size, layout);
     Image<T> dst(size, layout), expected = dst;
     bool zero = false;
+    // Among the floats are zeros of both signs, among the integers 0 / 0.
     for (int x = 0; x < size.width; x++) {
-      if (std::is_floating_point_v<D>) divisors.set(x, 0, D(x % 11 - 3) / 7);
+      if (std::is_floating_point_v<D>) divisors.set(x, 0, D(x % 11 - 3) / (x % 2 ? 7 : -7));
       else if (x % 5 == 1) divisors.set(x, 0, D(x % 3));  // the others stay random
       if (std::is_floating_point_v<N>) dividends.set(x, 0, N(x % 17 - 8) / 3);
+      else if (x % 30 == 6) dividends.set(x, 0, 0);
       zero |= divisors.get(x, 0) == 0;
       expected.set(x, 0, formula(divisors.get(x, 0), dividends.get(x, 0)));
     }
@@ -45,7 +47,7 @@ static T rounded(long double x) {
 
 template <class D, class N, class T>
 static void dividesIntegers(int32_t (*divide)(const D*, const N*, T*, int32_t, int32_t)) {
-  for (int32_t scaleFactor : {0, 2, -3, 32, -2000})
+  for (int32_t scaleFactor : {0, 2, -3, 70, -2000})
     followsFormula<D, N, T>(
         [=](const D* by, const N* src, T* dst, int32_t length) { return divide(by, src, dst, length, scaleFactor); },
         [=](D d, N n) { return rounded<T>(d ? std::ldexp((long double)n / d, -scaleFactor) : n * 1e10L); });
@@ -100,6 +102,10 @@ TEST(Divide, RoundsHalvesAndAsTheHostSays) {
   const int16_t divisor = 515, dividend = 16566;  // 16469.499
   divScaled_16s(&divisor, &dividend, dst.data(), 1, -9);
   EXPECT_EQ(dst[0], 16469);
+
+  uint16_t thirty = 30;
+  divCRev_16u(&thirty, 75, &thirty, 1);
+  EXPECT_EQ(thirty, 2);
 }
 
 TEST(Divide, ComplexIntegers) {

@@ -135,12 +135,22 @@ TEST(Threshold, OfComplexNumbers) {
   EXPECT_TRUE(near(z, large));
   thresholdGreaterValue(&large, &z, 1, 4e20f, {1, 2});
   EXPECT_TRUE(near(z, {1, 2}));
+  // With a NaN, the magnitude is unknown. The number stays, only thresholdGreaterValue() replaces it.
+  const Complex32f unknown = {NAN, 3};
+  threshold(&unknown, &z, 1, 5.f, true);
+  EXPECT_EQ(z.im, 3);
+  thresholdLessValue(&unknown, &z, 1, 5.f, {1, 2});
+  EXPECT_EQ(z.im, 3);
+  thresholdGreaterValue(&unknown, &z, 1, 5.f, {1, 2});
+  EXPECT_EQ(z.im, 2);
   // The magnitude of integers is lowered to the limit or a little below it, and raised to it or a little above.
-  const Complex16s integers = {-32768, 100}, small = {5, 0}, ones = {1, 1};
+  const Complex16s integers = {-32768, 100}, close = {2672, 386}, small = {5, 0}, ones = {1, 1};
   Complex16s w;
   threshold(&integers, &w, 1, int16_t(1000), true);
   EXPECT_EQ(w.re, -999);
   EXPECT_EQ(w.im, 3);
+  threshold(&close, &w, 1, int16_t(1752), true);  // to 1733.999999994
+  EXPECT_EQ(w.re, 1733);
   threshold(&integers, &w, 1, int16_t(32767), false);
   EXPECT_EQ(w.re, -32768);
   threshold(&small, &w, 1, int16_t(-32768), false);

@@ -48,7 +48,7 @@ static void expectDemosaic(const Image<uint16_t>& src, ImageSize size, ImageRect
 
 // Random samples rarely change as much across as down; samples of few values do.
 TEST(Demosaic, WholeImagesAndRegions) {
-  forEachImage({2, 3, 4, 5, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 40}, [](ImageSize size, Layout layout) {
+  forEachImage({2, 3, 4, 5, 10, 17, 18, 20, 37, 52, 70}, {2, 3, 4, 5, 40}, [](ImageSize size, Layout layout) {
     layout.gap &= ~1;  // rows start at whole samples
     layout.otherGap &= ~1;
     Image<uint16_t> src(size, layout);
@@ -93,10 +93,10 @@ TEST(Demosaic, ChecksPointersThenSizeThenGridThenRegion) {
     EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src, region, {2, 2}, 4, dst, 12, cfaBGGR), qimStsSizeErr) << size;
   }
   EXPECT_EQ(dst[0], 7);
-  // An odd step counts as the even one below it.
-  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src, all, {2, 2}, 5, dst, 13, cfaBGGR), qimStsNoErr);
+  // An odd step counts as the even one below it, -3 as -4.
+  EXPECT_EQ(qimiCFAToRGB_16u_C1C3R(src + 2, all, {2, 2}, -3, dst + 6, -11, cfaBGGR), qimStsNoErr);
   EXPECT_EQ(std::vector<uint16_t>(dst, dst + 12),
-            (std::vector<uint16_t>{40, 26, 10, 40, 21, 10, 40, 30, 10, 40, 26, 10}));
+            (std::vector<uint16_t>{21, 10, 30, 21, 25, 30, 21, 25, 30, 21, 40, 30}));
 }
 
 }  // namespace qim::QIM_CLASS

@@ -32,18 +32,20 @@ static void convertsJustTheRegion(GrayWeights weights, int unit, Convert convert
 }
 
 TEST(Gray, ConvertsJustTheRegion) {
-  convertsJustTheRegion<Rgb8>(luminance, level >= AVX2 ? 16 : 4, [](auto& src, auto& dst, ImageSize size) {
-    EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), size), qimStsNoErr);
-  });
+  convertsJustTheRegion<Rgb8>(
+      grayWeights(0.299f, 0.587f, 0.114f), level >= AVX2 ? 16 : 4, [](auto& src, auto& dst, ImageSize size) {
+        EXPECT_EQ(qimiRGBToGray_8u_C3C1R(src.data(), src.step(), dst.data(), dst.step(), size), qimStsNoErr);
+      });
 }
 
 TEST(Gray, OtherWeightsAndFourChannels) {
-  const GrayWeights limits = grayWeights(-1, 3, 0.2f);
+  volatile float beyond[] = {-1, 3};  // volatile, since the compiler's own conversions clamp
+  const GrayWeights limits = grayWeights(beyond[0], beyond[1], 0.2f);
   EXPECT_EQ(limits.red, 0);
   EXPECT_EQ(limits.green, 65535);
   EXPECT_EQ(limits.blue, 6554);
-  // White would be 281 and 256.
-  for (GrayWeights weights : {grayWeights(0.3f, 0.6f, 0.2f), GrayWeights{9798, 19235, 3900}}) {
+  // White would be 561 and 256 by the last two.
+  for (GrayWeights weights : {luminance, grayWeights(1.2f, 0.6f, 0.4f), GrayWeights{9728, 19200, 3905}}) {
     convertsJustTheRegion<Rgb8>(weights, level >= AVX2 ? 16 : 4, [=](auto& src, auto& dst, ImageSize size) {
       grayImage<3>(src.data(), src.step(), dst.data(), dst.step(), size, weights);
     });

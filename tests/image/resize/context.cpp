@@ -13,20 +13,23 @@ TEST(ResizeContext, SizesAndTheOrderOfChecks) {
     int contextSize, initSize;
   } cases[] = {
       {{1, 1}, {640, 480}, 1, 0, qimStsNoErr, 176 + 4 * 1120 + 64, 64},
-      {{2, 2}, {33, 32}, 2, 0, qimStsNoErr, 176 + 8 * 96 + 64, 64},
+      {{2, 2}, {33, 31}, 2, 0, qimStsNoErr, 176 + 8 * 96 + 64, 64},
       {{4, 4}, {33, 32}, 6, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (256 + 224) + 64, 4 * 96 + 64},
       {{4, 4}, {33, 32}, 16, 0, qimStsNoErr, 176 + 4 * 96 + 4 * (384 + 384) + 64, 4 * 96 + 64},
-      {{7, 5}, {4, 4}, 8, 0, qimStsNoErr, 176 + 4 * (32 + 12 + 8 + 32) + 64, 64},
+      {{14, 4}, {8, 4}, 8, 0, qimStsNoErr, 176 + 4 * (32 + 12 + 1 + 32) + 64, 64},
+      {{4, 14}, {4, 8}, 8, 0, qimStsNoErr, 176 + 4 * (32 + 1 + 12 + 32) + 64, 64},
       {{0, -5}, {1, 1}, 3, 0, qimStsNoOperation, 0, 0},
       {{1, -5}, {1, 1}, 3, 0, qimStsSizeErr, 0, 0},
       {{1, 1}, {1, 1}, 3, 1, qimStsInterpolationErr, 0, 0},
-      {{1, 1}, {1, 1}, 1, 1, unsupported, 0, 0},
+      {{1, 1}, {1, 1}, 2, -1, unsupported, 0, 0},
       {{1, 1}, {1, 1}, 0, 0, unsupported, 0, 0},
       {{1, 9}, {1, 1}, 2, 0, qimStsSizeErr, 0, 0},
       {{9, 3}, {1, 1}, 6, 0, qimStsSizeErr, 0, 0},
       {{9, 9}, {9, 10}, 8, 0, qimStsSizeErr, 0, 0},
       {{9, 9}, {10, 9}, 8, 0, qimStsSizeErr, 0, 0},
       {{9, 9}, {1 << 29, 1}, 1, 0, qimStsSizeErr, 0, 0},
+      {{9, 9}, {1 << 29, 1}, 6, 0, qimStsSizeErr, 0, 0},
+      {{9, 9}, {1 << 29, 1}, 16, 0, qimStsSizeErr, 0, 0},
   };
   for (const auto getSize : {qimiResizeGetSize_8u, qimiResizeGetSize_16u, qimiResizeGetSize_32f}) {
     for (const auto& c : cases) {
@@ -85,22 +88,25 @@ TEST(ResizeContext, Linear) {
 TEST(ResizeContext, Cubic) {
   Buffer buffer, scratch;
   const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes);
-  const auto init = [&](float b, float c) {
-    EXPECT_EQ(qimiResizeCubicInit_32f({5, 8}, {5, 16}, b, c, buffer.bytes, scratch.bytes + 1), 0);
-    return coefs(context->axisX, 4);
+  const struct {
+    float b, c, weights[4];  // the weights at 0.75 beyond a pixel
+  } cases[] = {
+      {1, 0, {1 / 384.f, 121 / 384.f, 235 / 384.f, 27 / 384.f}},
+      {1 / 3.f, 1 / 3.f, {-17 / 1152.f, 295 / 1152.f, 901 / 1152.f, -27 / 1152.f}},
+      {0.5f, 0.3f, {-0.0765625f / 6, 1.6671875f / 6, 4.4515625f / 6, -0.00703125f}},
+      {0, 0.5f, {-0.0234375f, 0.2265625f, 0.8671875f, -0.0703125f}},
   };
-  const std::vector<float> catmullRom = init(0, 0.5f);
-  EXPECT_EQ(catmullRom, (std::vector<float>{0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0}));
-  EXPECT_EQ(record(context), (Numbers{{0x4b617389, 6, 2, 0, 2, 2, 2, 2}, {8, 16, 1, 2, 3, 3}, {5, 5, 1, 1, 1, 2}}));
+  for (const auto& c : cases) {
+    EXPECT_EQ(qimiResizeCubicInit_32f({8, 5}, {16, 5}, c.b, c.c, buffer.bytes, scratch.bytes + 1), 0);
+    for (int i = 0; i < 4; i++) EXPECT_FLOAT_EQ(context->axisX.coef[i], c.weights[i]) << "b " << c.b << ", c " << c.c;
+    if (c.b == 0.5f) {
+      EXPECT_EQ(context->axisX.coef[3], c.weights[3]);  // that of 0.3, not of the float 0.3f
+    }
+  }
+  EXPECT_EQ(coefs(context->axisY, 4), (std::vector<float>{0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0}));
+  EXPECT_EQ(record(context), (Numbers{{0x4b617389, 6, 2, 0, 2, 2, 2, 2}, {5, 5, 1, 1, 1, 2}, {8, 16, 1, 2, 3, 3}}));
   EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.coef), buffer.bytes + 224);
-  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisX.coef), buffer.bytes + 480);
-  const std::vector<float> y = coefs(context->axisY, 4);  // at 0.75 beyond the first pixel
-  const float expected[] = {-0.0234375f, 0.2265625f, 0.8671875f, -0.0703125f};
-  for (int i = 0; i < 4; i++) EXPECT_FLOAT_EQ(y[size_t(i)], expected[i]);
-  EXPECT_FLOAT_EQ(init(1, 0)[0], 1 / 6.f);  // B-spline
-  EXPECT_FLOAT_EQ(init(1, 0)[1], 2 / 3.f);
-  EXPECT_FLOAT_EQ(init(1 / 3.f, 1 / 3.f)[1], 8 / 9.f);
-  EXPECT_FLOAT_EQ(init(0.5f, 0.3f)[2], 1 / 12.f);
+  EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisX.coef), buffer.bytes + 320);
 }
 
 TEST(ResizeContext, InitialisationChecksPointersThenSizes) {
@@ -143,13 +149,14 @@ TEST(ResizeContext, WorkMemory) {
   // Contexts that no function of the library makes.
   const auto ofAnotherKind = [](int32_t interpolation, int32_t halfWidth) {
     Buffer buffer;
-    EXPECT_EQ(qimiResizeNearestInit_8u({90, 6}, {60, 4}, buffer.bytes), 0);
+    EXPECT_EQ(qimiResizeNearestInit_8u({96, 6}, {72, 4}, buffer.bytes), 0);
     QimiResizeContext* const context = reinterpret_cast<QimiResizeContext*>(buffer.bytes);
     context->interpolation = interpolation;
     context->halfWidth = halfWidth;
     return buffer;
   };
-  const Buffer sixTap = ofAnotherKind(resizeInterpSixTap, 3), eightTap = ofAnotherKind(resizeInterpSixTap, 4);
+  const Buffer fourTap = ofAnotherKind(resizeInterpSixTap, 2), sixTap = ofAnotherKind(resizeInterpSixTap, 3);
+  const Buffer eightTap = ofAnotherKind(resizeInterpSixTap, 4);
   const Buffer downscale = ofAnotherKind(resizeInterpDownscaleOnly, 0), unknown = ofAnotherKind(0, 0);
   const struct {
     const Buffer& context;
@@ -170,9 +177,11 @@ TEST(ResizeContext, WorkMemory) {
       {nearest, {1, -1}, 1, qimStsSizeErr, 0},
       {nearest, {-1, 1}, 1, qimStsSizeErr, 0},
       {huge, {1 << 29, 1}, 1, qimStsSizeErr, 0},
+      {fourTap, {33, 4}, 1, qimStsNoErr, 4 * 256 + 4 * 96 + 64},
       {sixTap, {33, 4}, 1, qimStsNoErr, 4 * 384 + 4 * 96 + 64},
       {eightTap, {33, 4}, 1, qimStsNotSupportedModeErr, 0},
       {downscale, {33, 4}, 3, qimStsNoErr, (4 * (2 + 3 * 64) + 8) * 2 + 64},
+      {downscale, {71, 4}, 3, qimStsNoErr, (4 * (2 + 3 * 96) + 8) * 2 + 64},
       {unknown, {33, 4}, 1, qimStsNotSupportedModeErr, 0},
   };
   for (const auto getSize : {qimiResizeGetBufferSize_8u, qimiResizeGetBufferSize_16u, qimiResizeGetBufferSize_32f}) {

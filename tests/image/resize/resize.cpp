@@ -96,7 +96,7 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
                        ImageSize size, int border, Layout layout) {
   SCOPED_TRACE(testing::Message() << from << " to " << to << ", tile " << size << " at " << offset.x << ", " << offset.y
                                   << ", border " << border);
-  const int inMemory = border == resizeBorderFromSource ? 0xF0 : border;
+  const int inMemory = (border & 7) == resizeBorderFromSource ? 0xF0 : border;
   const Taps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
   const Taps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
   // Nothing but the pixels under the taps.
@@ -157,7 +157,7 @@ static void resizesJustTheTile(Method method, Call<Element> call) {
       offset = {randomFrom(0, to.width - 1), randomFrom(0, to.height - 1)};
       size = {randomFrom(1, to.width - offset.x), randomFrom(1, to.height - offset.y)};
     }
-    const int border = method == nearest || i % 5 == 0 ? 1 : i % 5 == 1 ? 6 : randomFrom(0, 15) << 4 | 1;
+    const int border = method == nearest || i % 5 == 0 ? 1 : randomFrom(0, 15) << 4 | (i % 5 == 1 ? 6 : 1);
     const auto gap = [] { return randomFrom(0, 5) * int(sizeof(Element)); };
     const int slack = randomFrom(0, 1) * randomFrom(0, 70);
     resizeTile<Pixel, Element>(method, call, from, to, offset, size, border,
@@ -207,6 +207,7 @@ TEST(Resize, WorkedExamples) {
   EXPECT_EQ(run({2, 2}, {4, 4}, {0, 100, 200, 255}),
             (std::vector<uint8_t>{0, 25, 75, 100, 50, 72, 117, 139, 150, 167, 200, 216, 200, 214, 241, 255}));
   EXPECT_EQ(run({4, 2}, {2, 1}, {0, 1, 2, 3, 0, 1, 2, 3}), (std::vector<uint8_t>{0, 2}));  // halves become even
+  EXPECT_EQ(run({2, 2}, {1, 5}, {220, 220, 90, 40}), (std::vector<uint8_t>{220, 204, 142, 80, 65}));  // from 80.5
 }
 
 template <class T, StatusCode (*resize)(const T*, int32_t, T*, int32_t, ImagePoint, ImageSize, int32_t, const T*,
@@ -271,6 +272,25 @@ TEST(Resize, TilesJoinWithoutSeams) {
   }
 }
 
+// Rows of 3.6 GB, all in the same place. The centre of pixel 10, where the tile begins, lies at three quarters of them.
+template <class T>
+static void takesWideRows(Method method, Call<T> call) {
+  constexpr size_t bytes = 3600000000;
+  constexpr ImageSize from = {bytes / sizeof(T), 4}, to = {14, 1}, tile = {4, 1};
+  void* const block = mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+  ASSERT_NE(block, MAP_FAILED);
+  T* const row = static_cast<T*>(block);
+  for (int i = -2; i < 2; i++) row[from.width / 4 * 3 + i] = 7;
+  const T* const origin = row + int64_t(double(from.width) / to.width * 10);
+  T dst[tile.width];
+  const Resizing resizing(method, from, to, tile);
+  EXPECT_EQ(call(origin, 0, dst, sizeof dst, {10, 0}, tile, resizeBorderReplicate, resizing.context.data(),
+                 resizing.work.data()),
+            0);
+  EXPECT_EQ(dst[0], 7);
+  munmap(block, bytes);
+}
+
 TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
   constexpr size_t side = 60000;
   constexpr ImageSize from = {side, side}, to = {2, 2};
@@ -288,6 +308,11 @@ TEST(Resize, TakesSourcesBeyondTwoGigabytes) {
             0);
   for (const auto& pixels : dst) EXPECT_EQ(std::vector<int>(pixels, pixels + 4), (std::vector<int>{0, 0, 0, 7}));
   munmap(block, side * side);
+
+  takesWideRows<float>(nearest, withoutBorder<float, qimiResizeNearest_32f_C1R>);
+  takesWideRows<uint16_t>(linear, withBorder<uint16_t, qimiResizeLinear_16u_C1R>);
+  takesWideRows<float>(linear, withBorder<float, qimiResizeLinear_32f_C1R>);
+  takesWideRows<float>(cubic, withBorder<float, qimiResizeCubic_32f_C1R>);
 }
 
 TEST(Resize, ChecksInOrder) {
@@ -313,7 +338,7 @@ TEST(Resize, ChecksInOrder) {
       {{0, -1}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
       {{0, 8}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
       {{100, 0}, {1, 1}, srcStep, step, 9, qimStsOutOfRangeErr, qimStsOutOfRangeErr},
-      {{0, 0}, {1, 1}, srcStep, step, 0x101, qimStsBorderErr, qimStsNoErr},
+      {{0, 0}, {1, 1}, srcStep, step, 0x102, qimStsBorderErr, qimStsNoErr},
       {{0, 0}, {1, 1}, srcStep, step, 9, qimStsBorderErr, qimStsNoErr},
       {{0, 0}, {1, 1}, srcStep, step, 2, qimStsNotSupportedModeErr, qimStsNoErr},
       {{99, 7}, {10, 10}, srcStep, step, 1, qimStsSizeWrn, qimStsSizeWrn},  // more rows than the destination has
