@@ -1,9 +1,12 @@
 // The program of one processor class, or that of core/ with all of them.
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <stdint.h>
 #include <stdio.h>
 #include <sys/mman.h>
 #include <unistd.h>
+
+#include <map>
 
 #include "tests/classes.h"
 
@@ -17,19 +20,46 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
-// The library's calls of malloc and mmap come here: the linker puts these functions in their place.
+// The library's calls of malloc, free and mmap come here: the linker puts these functions in their place.
 int mallocsUntilRefusal = -1;
 static bool refused() {
   const bool now = mallocsUntilRefusal == 0;
   if (mallocsUntilRefusal >= 0) mallocsUntilRefusal--;
   return now;
 }
-extern "C" void* __real_malloc(size_t size);
-extern "C" void* __wrap_malloc(size_t size) { return refused() ? nullptr : __real_malloc(size); }
 extern "C" void* __real_mmap(void* address, size_t size, int access, int flags, int file, off_t offset);
 extern "C" void* __wrap_mmap(void* address, size_t size, int access, int flags, int file, off_t offset) {
   const bool image = access == PROT_NONE;  // of a test, see tests/frame.h
   return !image && refused() ? MAP_FAILED : __real_mmap(address, size, access, flags, file, offset);
+}
+
+// Every block that malloc gives ends less than 16 bytes before a page that may not be touched. It holds no numbers, and
+// nor does the memory before it.
+constexpr size_t page = 4096;
+static std::map<void*, size_t> blocks;  // with the size of the memory that was mapped for each
+extern "C" void* __real_malloc(size_t size);
+extern "C" void* __wrap_malloc(size_t size) {
+  if (refused()) return nullptr;
+#ifdef __SANITIZE_ADDRESS__  // the sanitizer watches blocks of its own better
+  return __real_malloc(size);
+#endif
+  const size_t bytes = (size + page - 1) & -page;
+  void* const start = __real_mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (start == MAP_FAILED) return nullptr;
+  mprotect(start, bytes, PROT_READ | PROT_WRITE);
+  memset(start, 0xFF, bytes);
+  void* const block = static_cast<char*>(start) + ((bytes - size) & -size_t(16));
+  blocks[block] = bytes + page;
+  return block;
+}
+extern "C" void __real_free(void* block);
+extern "C" void __wrap_free(void* block) {
+  const auto found = blocks.find(block);
+  if (found == blocks.end()) return __real_free(block);  // the C library's, which Google Test releases
+  uint8_t* const start = reinterpret_cast<uint8_t*>(uintptr_t(block) & -page);
+  for (uint8_t* before = start; before < block; before++) EXPECT_EQ(*before, 0xFF) << "written before a block";
+  munmap(start, found->second);
+  blocks.erase(found);
 }
 
 // Says where a test was when it touched memory that it may not touch, then leaves the signal to whoever had it before.
