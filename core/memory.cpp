@@ -26,7 +26,8 @@ void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
   const bool large = size >= largeBlock;
   const int64_t boundary = large ? largePage : alignment;
-  const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary + roundUp(size, boundary));
+  // What malloc() returns begins at a multiple of 16 already.
+  const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary - 16 + roundUp(size, boundary));
   void* const memory =
       large ? mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0) : malloc(bytes);
   if (!memory || memory == MAP_FAILED) return nullptr;

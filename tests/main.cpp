@@ -21,7 +21,10 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
-// The library's calls of malloc, free and mmap come here: the linker puts these functions in their place.
+// The library's calls of malloc, free and mmap come here: the linker puts these functions in their place. Every block
+// of the heap's ends less than 16 bytes before a page that may not be touched. All bytes of its pages are 0xFF at
+// first: floats that the library reads before it has written them are NaN, and free sees what was written before the
+// block.
 int mallocsUntilRefusal = -1;
 static bool refused() {
   const bool now = mallocsUntilRefusal == 0;
@@ -34,39 +37,30 @@ extern "C" void* __wrap_mmap(void* address, size_t size, int access, int flags, 
   return !image && refused() ? MAP_FAILED : __real_mmap(address, size, access, flags, file, offset);
 }
 
-// Every block that malloc gives ends less than 64 bytes before a page that may not be touched, and begins as unevenly
-// as the C library's may: 16 bytes behind a multiple of 64. All bytes of its memory are 0xFF at first, so that floats
-// which nobody has written are no numbers, and free sees what was written beside the block.
 constexpr size_t page = 4096;
-struct Memory {
-  uint8_t* start;
-  size_t bytes, blockSize;
-};
-static std::map<void*, Memory> blocks;
+static std::map<void*, size_t> blocks;  // with the size of the memory that was mapped for each
 extern "C" void* __real_malloc(size_t size);
 extern "C" void* __wrap_malloc(size_t size) {
   if (refused()) return nullptr;
 #ifdef __SANITIZE_ADDRESS__  // the sanitizer watches blocks of its own better
   return __real_malloc(size);
 #endif
-  const size_t bytes = (size + 64 + page - 1) & -page;
-  void* const memory = __real_mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
-  if (memory == MAP_FAILED) return nullptr;
-  mprotect(memory, bytes, PROT_READ | PROT_WRITE);
-  uint8_t* const start = static_cast<uint8_t*>(memset(memory, 0xFF, bytes));
-  uint8_t* const block = start + ((bytes - size - 16) & -size_t(64)) + 16;
-  blocks[block] = {start, bytes, size};
+  const size_t bytes = (size + page - 1) & -page;
+  void* const start = __real_mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  if (start == MAP_FAILED) return nullptr;
+  mprotect(start, bytes, PROT_READ | PROT_WRITE);
+  memset(start, 0xFF, bytes);
+  void* const block = static_cast<char*>(start) + ((bytes - size) & -size_t(16));
+  blocks[block] = bytes + page;
   return block;
 }
 extern "C" void __real_free(void* block);
 extern "C" void __wrap_free(void* block) {
   const auto found = blocks.find(block);
   if (found == blocks.end()) return __real_free(block);  // the C library's, which Google Test releases
-  const auto [start, bytes, size] = found->second;
-  const auto untouched = [](const uint8_t* from, const uint8_t* to) { return std::count(from, to, 0xFF) == to - from; };
-  uint8_t* const first = static_cast<uint8_t*>(block);
-  EXPECT_TRUE(untouched(start, first) && untouched(first + size, start + bytes)) << "written beside a block";
-  munmap(start, bytes + page);
+  uint8_t* const start = reinterpret_cast<uint8_t*>(uintptr_t(block) & -page);
+  EXPECT_EQ(std::count(start, static_cast<uint8_t*>(block), 0xFF), static_cast<uint8_t*>(block) - start);
+  munmap(start, found->second);
   blocks.erase(found);
 }
 

@@ -151,8 +151,8 @@ TEST(Cpu, ClassByType) {
   const struct {
     int code, processorClass;
     uint64_t enabled;
-  } cases[] = {{0, 1, 0xf},   {33, 2, 0x1f},  {36, 3, 0x3f},   {35, 4, 0x5f},
-               {69, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
+  } cases[] = {{0, 1, 0xf},   {32, 1, 0xf},  {33, 2, 0x1f},  {34, 2, 0x1f},   {36, 3, 0x3f}, {35, 4, 0x5f},
+               {69, 4, 0xdf}, {37, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
   for (const auto& c : cases) {
     EXPECT_EQ(initCpuByType(c.code), qimStsNoErr);
     EXPECT_EQ(processorClass, c.processorClass);
