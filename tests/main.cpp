@@ -6,6 +6,7 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <map>
 
 #include "tests/classes.h"
@@ -21,7 +22,9 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 #endif
 
 // The library's calls of malloc, free and mmap come here: the linker puts these functions in their place. Every block
-// of the heap's ends less than 16 bytes before a page that may not be touched.
+// of the heap's ends less than 16 bytes before a page that may not be touched. All bytes of its pages are 0xFF at
+// first: floats that the library reads before it has written them are NaN, and free sees what was written before the
+// block.
 int mallocsUntilRefusal = -1;
 static bool refused() {
   const bool now = mallocsUntilRefusal == 0;
@@ -46,6 +49,7 @@ extern "C" void* __wrap_malloc(size_t size) {
   void* const start = __real_mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (start == MAP_FAILED) return nullptr;
   mprotect(start, bytes, PROT_READ | PROT_WRITE);
+  memset(start, 0xFF, bytes);
   void* const block = static_cast<char*>(start) + ((bytes - size) & -size_t(16));
   blocks[block] = bytes + page;
   return block;
@@ -54,7 +58,9 @@ extern "C" void __real_free(void* block);
 extern "C" void __wrap_free(void* block) {
   const auto found = blocks.find(block);
   if (found == blocks.end()) return __real_free(block);  // the C library's, which Google Test releases
-  munmap(reinterpret_cast<void*>(uintptr_t(block) & -page), found->second);
+  uint8_t* const start = reinterpret_cast<uint8_t*>(uintptr_t(block) & -page);
+  EXPECT_EQ(std::count(start, static_cast<uint8_t*>(block), 0xFF), static_cast<uint8_t*>(block) - start);
+  munmap(start, found->second);
   blocks.erase(found);
 }
 

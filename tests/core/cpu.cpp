@@ -22,7 +22,7 @@ static CpuidRegisters imaginedCpuid(uint32_t leaf, uint32_t subleaf) {
   if (leaf == 1) r = {imagined.leaf1Eax, 0, imagined.leaf1Ecx, 1 << 23 | 3 << 25};
   if (leaf == 2) r = imagined.leaf2;
   if (leaf == 4) r = subleaf < imagined.leaf4.size() ? imagined.leaf4[subleaf] : CpuidRegisters{};
-  if (leaf == 7) r = {0, imagined.leaf7Ebx, 0, 0};
+  if (leaf == 7 && subleaf == 0) r = {0, imagined.leaf7Ebx, 0, 0};
   if (leaf == 0x20000001) r = {0, 0, 0, 2};
   return r;
 }
@@ -41,7 +41,6 @@ enum : uint32_t {
   osxsave = 1 << 27,
   avx = 1 << 28,
   f16c = 1 << 29,
-  rdrand = 1 << 30,
   core2 = sse3 | ssse3,
   sse4 = core2 | sse41 | sse42,
   avxReady = sse4 | osxsave | avx,
@@ -67,12 +66,12 @@ TEST(Cpu, ClassFollowsFeatures) {
       {"low power", core2 | movbe, 0, 7, 13, 3, 0x3f},
       {"SSE4.1", core2 | sse41, 0, 7, 13, 4, 0x5f},
       {"SSE4.2 with MOVBE", sse4 | movbe, 0, 7, 13, 4, 0xdf},
-      {"AES and PCLMULQDQ", sse4 | aes | pclmulqdq, 0, 7, 13, 4, 0xcdf},
+      {"PCLMULQDQ", sse4 | pclmulqdq, 0, 7, 13, 4, 0x8df},
       {"AVX not saved by the system", avxReady, 0, 3, 13, 4, 0xdf},
       {"SSE not saved by the system", avxReady, 0, 5, 13, 4, 0xdf},
       {"AVX, but no XGETBV", sse4 | avx, 0, 7, 13, 4, 0xdf},
       {"AVX", avxReady | movbe, 0, 7, 13, 5, 0x3df},
-      {"RDRAND and F16C", avxReady | rdrand | f16c, 0, 7, 13, 5, 0x63df},
+      {"AES and F16C", avxReady | aes | f16c, 0, 7, 13, 5, 0x47df},
       {"AVX2 without BMI2", avxReady | fma, avx2 | bmi1, 7, 13, 5, 0x3df},
       {"AVX2 without BMI1", avxReady | fma, avx2 | bmi2, 7, 13, 5, 0x3df},
       {"AVX2 without FMA", avxReady, avx2 | bmi1 | bmi2, 7, 13, 5, 0x3df},
@@ -91,13 +90,16 @@ TEST(Cpu, ClassFollowsFeatures) {
     EXPECT_EQ(choice.enabledFeatures, c.enabled) << c.processor;
   }
   imagined = {};
-  imagined.leaf1Eax = 0xB00;  // family 11
+  imagined.leaf1Eax = 0x100B00;  // family 11
   EXPECT_EQ(featureMask(cpu), 0x1007u);
+  imagined.leaf1Eax = 0xA00;
+  EXPECT_EQ(featureMask(cpu), 7u);
 }
 
 TEST(Cpu, LargestCache) {
   const auto cache = [](uint32_t type, uint32_t ways, uint32_t sets) {
-    return CpuidRegisters{type, (ways - 1) << 22 | 1 << 12 | 63, sets / 2 - 1, 0};  // two partitions, lines of 64 bytes
+    // Of the first level, with two partitions and lines of 64 bytes.
+    return CpuidRegisters{1 << 5 | type, (ways - 1) << 22 | 1 << 12 | 63, sets / 2 - 1, 0};
   };
   imagined = {};
   const auto expect = [](StatusCode status, int bytes) {
@@ -108,18 +110,25 @@ TEST(Cpu, LargestCache) {
   expect(qimStsUnknownCacheSize, 0);
   imagined.leaf4 = {cache(3, 1024, 65536)};  // 2^32 bytes
   expect(qimStsNoErr, INT32_MAX);
-  imagined.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 16, 8192), cache(3, 8, 512), cache(0, 16, 65536)};
+  imagined.leaf4 = {cache(1, 8, 64), cache(2, 16, 65536), cache(3, 8, 512), cache(3, 16, 8192), cache(0, 16, 65536)};
   expect(qimStsNoErr, 8 << 20);
-  imagined.vendor = "AnotherMaker";
+  imagined.vendor = "GenuineOther";
   expect(qimStsNotSupportedCpu, 0);
   imagined.vendor = "GenuineOrlex";
 
   imagined.maxLeaf = 3;  // leaf 2 only
   expect(qimStsUnknownCacheSize, 0);
-  // 256 and 512 KiB, 16 MiB, and a register that doesn't count.
-  imagined.leaf2 = {0x00432101, 0x00004D7A, 0x80EC0000, 0};
-  expect(qimStsNoErr, 16 << 20);
-  imagined.leaf2.eax = 0x00432102;
+  // 16 MiB in each register in turn, smaller caches beside it, and a register that doesn't count.
+  constexpr uint32_t with16 = 0x7A4D2100, without = 0x7A432100, ignored = 0x80EC0000;
+  for (const CpuidRegisters& r : {CpuidRegisters{with16 | 1, without, ignored, without},
+                                  {without | 1, with16, ignored, 0},
+                                  {without | 1, ignored, with16, without},
+                                  {without | 1, ignored, 0, with16}}) {
+    imagined.leaf2 = r;
+    expect(qimStsNoErr, 16 << 20);
+  }
+  imagined.maxLeaf = 2;
+  imagined.leaf2.eax++;
   expect(qimStsUnknownCacheSize, 0);
   imagined.maxLeaf = 1;
   expect(qimStsNotSupportedCpu, 0);
@@ -142,15 +151,15 @@ TEST(Cpu, ClassByType) {
   const struct {
     int code, processorClass;
     uint64_t enabled;
-  } cases[] = {{0, 1, 0xf},   {33, 2, 0x1f},  {36, 3, 0x3f},   {35, 4, 0x5f},
-               {69, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
+  } cases[] = {{0, 1, 0xf},   {32, 1, 0xf},  {33, 2, 0x1f},  {34, 2, 0x1f},   {36, 3, 0x3f}, {35, 4, 0x5f},
+               {69, 4, 0xdf}, {37, 4, 0xdf}, {70, 5, 0xfdf}, {74, 6, 0xefff}, {38, 4, 0xcdf}};
   for (const auto& c : cases) {
     EXPECT_EQ(initCpuByType(c.code), qimStsNoErr);
     EXPECT_EQ(processorClass, c.processorClass);
     EXPECT_EQ(getEnabledFeatures(), c.enabled);
   }
-  for (int code : {1, 11, 64, 96}) EXPECT_EQ(initCpuByType(code), qimStsNotSupportedCpu);
-  for (int code : {12, 1000}) EXPECT_EQ(initCpuByType(code), qimStsCpuMismatch);
+  for (int code : {1, 11, 64, 65, 96}) EXPECT_EQ(initCpuByType(code), qimStsNotSupportedCpu);
+  for (int code : {-2, 12, 1000}) EXPECT_EQ(initCpuByType(code), qimStsCpuMismatch);
   EXPECT_EQ(processorClass, 4);
   EXPECT_EQ(initCpuByType(-1), qimStsNonOrlexCpu);  // the machine is of another maker; forced features stay
   EXPECT_EQ(processorClass, 4);

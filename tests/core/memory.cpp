@@ -9,7 +9,7 @@ namespace qim::QIM_CLASS {
 
 TEST(Memory, ImagesHavePaddedRows) {
   int32_t step = 0;
-  constexpr int height = 100000;  // where less is taken than the rows need, the last of them lie in nobody's memory
+  constexpr int height = 1000;
   const auto expect = [&step](void* block, int expectedStep) {
     EXPECT_NE(block, nullptr);
     EXPECT_EQ(uintptr_t(block) % 64, 0u);
@@ -19,9 +19,9 @@ TEST(Memory, ImagesHavePaddedRows) {
   };
   expect(qimiMalloc_8u_C1(64, height, &step), 64);
   expect(qimiMalloc_8u_C1(65, height, &step), 128);
-  expect(qimiMalloc_8u_C3(22, height, &step), 128);
+  expect(qimiMalloc_8u_C3(33, height, &step), 128);
   expect(qimiMalloc_16u_C1(33, height, &step), 128);
-  expect(qimiMalloc_16u_C3(11, height, &step), 128);
+  expect(qimiMalloc_16u_C3(17, height, &step), 128);
   expect(qimiMalloc_32s_C1(17, height, &step), 128);
   expect(qimiMalloc_32f_C1(17, height, &step), 128);
 }
@@ -36,6 +36,14 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
       qimsFree(blocks[i]);
     }
   }
+  // Callers' blocks end at 2147483647 bytes, work memory doesn't. Next to nothing of these two is touched.
+  uint8_t* const longest = qimsMalloc_8u(INT32_MAX);
+  EXPECT_NE(longest, nullptr);
+  qimsFree(longest);
+  constexpr int64_t size = int64_t(5) << 30;
+  uint8_t* const work = static_cast<uint8_t*>(alignedMalloc(size));
+  if (work) work[size - 1] = 1;
+  alignedFree(work);
 }
 
 // The heap is the host's. What is once marked for large pages there (hg) would stay so.
@@ -51,12 +59,12 @@ TEST(Memory, LargeBlocksLeaveNothingBehind) {
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
-  int32_t step = 7;
-  EXPECT_EQ(qimiMalloc_32f_C1(0, 10, &step), nullptr);
-  EXPECT_EQ(step, 0);
-  EXPECT_EQ(qimiMalloc_32f_C1(-100, -100, &step), nullptr);
-  EXPECT_EQ(qimiMalloc_32f_C1(10, 0, &step), nullptr);
-  EXPECT_EQ(step, 0);
+  int32_t step;
+  for (ImageSize size : {ImageSize{0, 10}, {10, 0}, {-100, 10}, {10, -100}, {-100, -100}}) {
+    step = 7;
+    EXPECT_EQ(qimiMalloc_32f_C1(size.width, size.height, &step), nullptr) << size;
+    EXPECT_EQ(step, 0) << size;
+  }
   EXPECT_EQ(qimiMalloc_32f_C1(10, 10, nullptr), nullptr);
   EXPECT_EQ(qimiMalloc_8u_C1(65536, 65537, &step), nullptr);  // 2^32 bytes and a few
   EXPECT_EQ(step, 65536);
@@ -73,6 +81,7 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   }
   qimiFree(nullptr);
   uint8_t* const byte = qimsMalloc_8u(1);
+  ASSERT_NE(byte, nullptr);
   EXPECT_EQ(uintptr_t(byte) % 64, 0u);
   qimiFree(byte);
 }

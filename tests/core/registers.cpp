@@ -30,7 +30,7 @@ TEST(Registers, SseRounding) {
   const uint32_t before = mxcsrReset();
   EXPECT_EQ(mxcsrSetRounding(0x6000), 0x1F80u);
   EXPECT_EQ(mxcsrSetRounding(0), 0x7F80u);
-  EXPECT_EQ(mxcsrSetMasked(0x4000, 0x6000), 0x1F80u);
+  EXPECT_EQ(mxcsrSetMasked(0xC000, 0x6000), 0x1F80u);
   EXPECT_EQ(mxcsrGet(), 0x5F80u);
   volatile float x = 1.2f;
   EXPECT_EQ(lrintf(x), 2);
@@ -77,6 +77,11 @@ TEST(Registers, ProcessorRecord) {
   memcpy(&actual, &info, sizeof actual);
   EXPECT_EQ(actual, expected);
   EXPECT_EQ(cpuHasTsc(cpu), 1);
+
+  // Leaves that don't exist, and a package with a single thread.
+  const Cpu old = {[](uint32_t, uint32_t) { return CpuidRegisters{0, 0x1010000, 0, ~0u}; }};
+  EXPECT_EQ(cpuHas64BitMode(old), 0);
+  EXPECT_EQ(cpuHasHyperThreads(old), 0);
 
   EXPECT_EQ(cpuHas64BitMode(), 1);  // of the processor at hand
   EXPECT_EQ(cpuHasDenormalsAreZero(), 1);

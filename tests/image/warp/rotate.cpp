@@ -42,11 +42,13 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
     Point shift;
   } cases[] = {
       {{60, 40}, {0, 0, 60, 40}, {80, 70}, {0, 0, 80, 70}, 17, {3, 20.5}},
-      {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -134.9, {60, 20}},
+      {{60, 40}, {5, 3, 50, 30}, {80, 70}, {2, 5, 60, 60}, -134.99, {60, 20}},
       {{60, 40}, {5, 3, 900, 900}, {80, 70}, {0, 0, 80, 70}, 80, {10, 62}},           // the region ends with the image
       {{200, 200}, {0, 0, 200, 200}, {300, 100}, {0, 0, 300, 100}, 45, {-20, 90}},    // several tiles
       {{256, 143}, {0, 0, 256, 143}, {211, 134}, {0, 0, 211, 134}, 135, {140, 210}},  // floats: tiles copied first
-      {{300, 2}, {0, 0, 300, 2}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},              // too low for a cubic
+      {{256, 50}, {0, 0, 256, 50}, {220, 220}, {0, 0, 220, 220}, 45, {2, 183}},       // with all corners
+      {{300, 3}, {0, 0, 300, 3}, {300, 20}, {0, 0, 300, 20}, 1, {0, 6}},              // too low for a cubic
+      {{40, 2}, {0, 0, 40, 2}, {50, 9}, {0, 0, 50, 9}, 720, {1, 3}},                  // and for any in groups
       {{4, 4}, {0, 0, 4, 4}, {9, 9}, {0, 0, 9, 9}, 45, {2, 4.25}},    // rounding makes edges steeper than they are
       {{40, 2}, {0, 0, 40, 2}, {50, 9}, {30, 0, 1, 9}, 720, {1, 3}},  // one column
       {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90, {3.25, 45.5}},           // no edge is slanted
@@ -107,7 +109,7 @@ TEST(Rotate, TakesImagesBeyondTwoGibibytes) {
       const auto rotate = [=](const uint8_t* src, int srcStep, uint8_t* dst, int dstStep) {
         const ImageRect all = {0, 0, width, height};
         double x = 0, y = 2;
-        qimiAddRotateShift(width / 2, 4, angle, &x, &y);
+        qimiAddRotateShift(width - 8, 4, angle, &x, &y);
         EXPECT_EQ(qimiRotate_8u_C1R(src, {width, height}, srcStep, all, dst, dstStep, all, angle, x, y,
                                     interpolation | warpInterpSmoothEdgeFlag),
                   qimStsNoErr);
@@ -149,7 +151,7 @@ TEST(Rotate, ChecksItsArguments) {
       {image, out, {10, 10}, all, {2, 2, INT32_MAX, INT32_MAX}, 270, 9, 0, 3, qimStsNoErr},
       // all others
       {nullptr, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsNullPtrErr},
-      {image, out, {10, 10}, all, all, 30, 0, 0, 3, qimStsInterpolationErr},
+      {image, out, {10, 10}, all, all, 30, 0, 0, 17, qimStsInterpolationErr},
       {image, out, {10, 10}, all, all, 90, 0, 0.5, smooth | 1, qimStsInterpolationErr},
       {image, out, {10, 8}, {0, 8, 1, 1}, all, 30, 0, 0, 1, qimStsWrongIntersectROI},
       {image, out, {10, 10}, {9, 0, 5, 5}, all, 30, 0, 0, 1, qimStsRectErr},

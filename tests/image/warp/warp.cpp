@@ -83,16 +83,20 @@ TEST(Warp, RoundsByItsRules) {
   EXPECT_EQ((pixelAt<uint8_t, C1, Linear>({0.5, 0}, 2, {0, 1, 0, 1})), 1);
   EXPECT_EQ((pixelAt<uint16_t, C1, Linear>({0.5, 0}, 2, {0, 1, 0, 1})), 0);
   EXPECT_EQ((pixelAt<uint16_t, C3, Linear>({0.5, 0}, 2, {1, 2, 1, 2})), 2);
-  // In integers, the sum of each row is cut off before they are added up: rounded once, these would be 135 and 8.
-  EXPECT_EQ((pixelAt<uint8_t, C3, Linear>({0.9296875, 0.4140625}, 2, {157, 218, 94, 17})), 134);
+  // In integers, the sum of each row is cut off before they are added up: rounded once, these would be 84, 8 and 159.
+  const Point at = {0.7297210693359375, 0.720855712890625};
+  EXPECT_EQ((pixelAt<uint8_t, C3, Linear>(at, 2, {157, 218, 94, 17})), 83);
+  EXPECT_EQ((pixelAt<uint8_t, C1, Linear>(at, 2, {157, 218, 94, 17})), 84);  // in floating point
   const std::vector<uint8_t> steep = {30, 20, 20, 30, 20, 20, 10, 255, 200, 30, 30, 255, 30, 10, 10, 0};
-  EXPECT_EQ((pixelAt<uint8_t, C1, Cubic>({1.75, 1.75}, 4, steep)), 7);
+  EXPECT_EQ((pixelAt<uint8_t, C1, Cubic>({1.71875, 1.841796875}, 4, steep)), 7);
   const std::vector<uint8_t> rough = {191, 241, 35, 85, 52, 115, 178, 241, 169, 245, 65, 141, 30, 119, 208, 41};
-  EXPECT_EQ((pixelAt<uint8_t, C4, Cubic>({1.25, 1.75}, 4, rough)), 187);
-  // The smoother cubic: to even where all neighbours lie in the image, up at its border, and always up in k3.
+  EXPECT_EQ((pixelAt<uint8_t, C4, Cubic>({1.724609375, 1.060546875}, 4, rough)), 158);
+  // The smoother cubic: to even where all neighbours lie in the image, up at its borders, and always up in k3.
   const std::vector<uint8_t> hill = {0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0, 0, 4, 4, 0};
+  const std::vector<uint8_t> edge = {9, 0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0, 9, 0, 0, 0};
   EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 1}, 4, hill)), level == SSE3 ? 5 : 4);
-  EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 0}, 4, {9, 0, 0, 0})), 5);
+  EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({1.5, 0}, 4, hill)), 5);
+  EXPECT_EQ((pixelAt<uint8_t, C1, CatmullRom>({0.5, 1}, 4, edge)), 5);
   // Points beyond the image count as the nearest in it.
   EXPECT_EQ((pixelAt<uint8_t, C1, Nearest>({-9, 9}, 2, {1, 2, 3, 4})), 3);
   EXPECT_EQ((pixelAt<uint8_t, C1, Linear>({9, -9}, 2, {1, 2, 3, 4})), 2);
@@ -145,6 +149,7 @@ TEST(Warp, WarpsBetweenQuadrangles) {
       {mirrored, {37, 30}, {0, 3, 90, 90}, inside, warpInterpLinear, 0},
       {mirrored, {37, 30}, {0, 0, 30, 30}, inside, warpInterpLinear, 0},
       {mirrored, {37, 30}, {0, 0, 37, 28}, inside, warpInterpLinear, 0},
+      {mirrored, {37, 30}, {6, 8, 15, 12}, inside, warpInterpLinear, 0},  // all corners
       {moved, {37, 1}, {5, 0, 20, 1}, cornersOf({0, 0, 36, 29}), warpInterpLinear, 0},
   };
   for (const auto& c : cases) {
@@ -159,12 +164,21 @@ TEST(Warp, WarpsBetweenQuadrangles) {
   }
 }
 
-TEST(Warp, KeepsPixelsThatRoundingPushedOut) {
-  constexpr double left = 2 + 5e-14, right = 7 - 5e-14;
-  Coverage coverage({0, 0, 9, 9});
-  coverage.keep({{{left, 0}, {right, 0}, {right, 9}, {left, 9}}});
-  EXPECT_EQ(coverage.row(3).first, 2);
-  EXPECT_EQ(coverage.row(3).last, 7);
+TEST(Warp, ForgivesRounding) {
+  for (double off : {5e-14, 1e-12}) {
+    const bool forgiven = off < 1e-13;
+    Coverage coverage({0, 0, 9, 9});
+    coverage.keep({{{2 + off, 0}, {7 - off, 0}, {7 - off, 9}, {2 + off, 9}}});
+    EXPECT_EQ(coverage.row(3).first, forgiven ? 2 : 3);
+    EXPECT_EQ(coverage.row(3).last, forgiven ? 7 : 6);
+  }
+  // Both slanted edges pass between two pixels in rows 1, 3, 5 and 7, and through a pixel's centre in the others.
+  for (double off : {-5e-14, 5e-14}) {
+    int mixed = 0;
+    forEachCrossing({1, 0.5, off, 0, 1, off}, cornersOf({0, 1, 6, 7}), {0, 0, 19, 9},
+                    [&](Point, double, Point) { mixed++; });
+    EXPECT_EQ(mixed, 8) << off;
+  }
 }
 
 // Maps that shrink or stretch by far more than an image, and one for which a tile needs more rows of the source than
@@ -203,7 +217,7 @@ TEST(Warp, ChecksItsArguments) {
       {{3, 3, 1, 5}, all, identity, 1, qimStsRectErr, qimStsCoeffErr},
       {{10, 0, 1, 1}, all, identity, 1, qimStsWrongIntersectROI, qimStsWrongIntersectROI},
       {all, all, {1, 0, NAN, 0, 1, 0}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},
-      {all, all, {1, 0, 20, 0, 1, 0}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},
+      {all, all, {1, 0, 9.5, 0, 1, 0}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},
       {all, {0, 0, 1, 1}, {1, 0, -9, 0, 1, -9}, 1, qimStsNoErr, qimStsWrongIntersectQuad},  // a corner touches
       {{0, 0, 10, 2}, all, {1, 0, 0, 0, 0.5, 2.2}, 1, qimStsWrongIntersectQuad, qimStsWrongIntersectQuad},  // between
                                                                                                             // two rows
@@ -216,6 +230,7 @@ TEST(Warp, ChecksItsArguments) {
         << "case " << &c - cases;
   }
   const Quadrangle square = cornersOf({1, 1, 6, 6}), dented = {{{1, 1}, {6, 1}, {3, 3}, {1, 6}}};
+  const Quadrangle triangle = {{{1, 1}, {6, 1}, {6, 6}, {3, 3}}}, endless = {{{1, 1}, {INFINITY, 1}, {6, 6}, {1, 6}}};
   const auto warpQuads = [&](const Quadrangle& from, const Quadrangle& to, int interpolation) {
     WarpImages images = {image, {10, 10}, 10, all, out, 10, all};
     return qimiWarpQuadGeneric(images, formatOf<uint8_t, C1>, from, to, interpolation);
@@ -224,11 +239,12 @@ TEST(Warp, ChecksItsArguments) {
   EXPECT_EQ(warpQuads(atOrigin, nearlyThere, 2 | warpInterpSmoothEdgeFlag), qimStsNoErr);
   EXPECT_EQ(warpQuads(square, square, 6), qimStsInterpolationErr);
   EXPECT_EQ(warpQuads(dented, square, 1), qimStsQuadErr);
-  EXPECT_EQ(warpQuads(square, dented, 1), qimStsQuadErr);
+  EXPECT_EQ(warpQuads(square, triangle, 1), qimStsQuadErr);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, 6}, {1, 7}}}, 1), qimStsAffineQuadChanged);
   EXPECT_EQ(warpQuads(square, cornersOf({11, 1, 16, 6}), 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1.2, 1}, {1.8, 1}, {1.8, 6}, {1.2, 6}}}, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(cornersOf({11, 1, 16, 6}), square, 1), qimStsWrongIntersectQuad);
+  EXPECT_EQ(warpQuads(endless, square, 1), qimStsWrongIntersectQuad);
   EXPECT_EQ(warpQuads(square, {{{1, 1}, {6, 1}, {6, INFINITY}, {1, 7}}}, 1), qimStsWrongIntersectQuad);
   const Quadrangle huge = {{{0, 0}, {4e307, 0}, {4e307, 4e307}, {0, 4e307}}};
   EXPECT_EQ(warpQuads(atOrigin, huge, 1), qimStsWrongIntersectQuad);
