@@ -40,7 +40,7 @@ TEST(Sum, OfAllTypes) {
 
 // 2^24 + 1 is no float: ones are lost where they are added to 2^24 in single precision, one by one.
 TEST(Sum, AsPreciseAsTheHintSays) {
-  std::vector<float> src(40000);
+  std::vector<float> src(39969);
   src[0] = 1 << 24;
   for (size_t i = 32; i < src.size(); i += 32) src[i] = 1;
   float sum;
