@@ -94,7 +94,8 @@ TEST(Scale, ChecksPointersThenSizeThenSteps) {
     for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})
       EXPECT_EQ(scale(c.src, c.srcStep, c.dst, c.dstStep, c.size, preferAccuracy), c.status);
   EXPECT_EQ(dst[0], 7);
-  EXPECT_EQ(qimiScale_16u8u_C1R(src, 1, dst, 1, {2, 1}, preferAccuracy), qimStsNoErr);  // steps just have to be positive
+  EXPECT_EQ(qimiScale_16u8u_C1R(src, 1, dst, 1, {2, 1}, preferAccuracy),
+            qimStsNoErr);  // steps just have to be positive
   EXPECT_EQ(dst[1], 1);
 }
 
