@@ -40,20 +40,20 @@ TEST(Sum, OfAllTypes) {
 
 // 2^24 + 1 is no float: ones are lost where they are added to 2^24 in single precision, one by one.
 TEST(Sum, AsPreciseAsTheHintSays) {
-  std::vector<float> src(39969);
+  std::vector<float> src(40001);
   src[0] = 1 << 24;
   for (size_t i = 32; i < src.size(); i += 32) src[i] = 1;
   float sum;
   for (QimsHint hint : {noPreference, preferAccuracy, QimsHint(3)}) {
     EXPECT_EQ(qimsSum_32f(src.data(), int(src.size()), &sum, hint), qimStsNoErr);
-    EXPECT_EQ(sum, float((1 << 24) + 1249));
+    EXPECT_EQ(sum, float((1 << 24) + 1250));
   }
   EXPECT_EQ(qimsSum_32f(src.data(), 1, &sum, preferSpeed), qimStsNoErr);
   EXPECT_EQ(sum, 1 << 24);
   EXPECT_EQ(qimsSum_32f(src.data(), 8000, &sum, preferSpeed), qimStsNoErr);
   EXPECT_EQ(sum, 1 << 24);
   EXPECT_EQ(qimsSum_32f(src.data(), int(src.size()), &sum, preferSpeed), qimStsNoErr);
-  EXPECT_EQ(sum, (1 << 24) + (level < AVX ? 226 : 994));  // the ones behind the first block
+  EXPECT_EQ(sum, float((1 << 24) + (level < AVX ? 227 : 995)));  // the ones behind the first block
 
   EXPECT_EQ(qimsSum_32f(nullptr, 0, &sum, preferSpeed), qimStsNullPtrErr);
   EXPECT_EQ(qimsSum_32f(src.data(), 0, nullptr, preferSpeed), qimStsNullPtrErr);
