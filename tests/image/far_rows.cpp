@@ -61,6 +61,8 @@ static const struct {
     {"Set_C4C", [](auto, auto b, int32_t step) { return qimiSet_16u_C4CR(7, b, step, size); }},
     {"Mirror, rows",
      [](auto a, auto b, int32_t step) { return qimiMirror_32s_C3R(a, step, b, step, size, mirrorHorizontalAxis); }},
+    {"Mirror, both axes",
+     [](auto a, auto b, int32_t step) { return qimiMirror_32s_C3R(a, step, b, step, size, mirrorBothAxes); }},
     {"Mirror, both axes, from the last row up",
      [](auto a, auto b, int32_t step) {
        const PixelPointer last = {static_cast<uint8_t*>(a) + (rows - 1) * int64_t(step)};
