@@ -35,11 +35,11 @@ inline void copyColours(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t
                         int64_t height) {
   const auto from = static_cast<const uint8_t*>(src);
   const auto to = static_cast<uint8_t*>(dst);
-  joinRows(width, height, srcStep - width * int64_t(srcChannels * sizeof(T)),
-           dstStep - width * int64_t(dstChannels * sizeof(T)));
+  constexpr int64_t srcBytes = srcChannels * sizeof(T), dstBytes = dstChannels * sizeof(T);
+  joinRows(width, height, srcStep - width * srcBytes, dstStep - width * dstBytes);
   for (int64_t y = 0; y < height; y++) {
-    prefetchShortRow(from + (y + 2) * srcStep, width * int64_t(srcChannels * sizeof(T)));
-    prefetchShortRow(to + (y + 2) * dstStep, width * int64_t(dstChannels * sizeof(T)));
+    prefetchShortRow(from + (y + 2) * srcStep, width * srcBytes);
+    prefetchShortRow(to + (y + 2) * dstStep, width * dstBytes);
     copyChannels<T, 3, srcChannels, dstChannels>(from + y * srcStep, to + y * dstStep, width);
   }
 }

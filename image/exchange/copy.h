@@ -4,7 +4,7 @@
 
 namespace qim::QIM_CLASS {
 
-// Called as a function, large copies with gaps between their rows take up to a fifth longer.
+// Inlined by force: called as a function, large copies with gaps between their rows take up to a fifth longer.
 template <int pixelBytes>
 QIM_INLINE inline void copyImage(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t dstStep, int64_t width,
                                  int64_t height) {

@@ -62,7 +62,7 @@ static void mirror(const uint8_t* src, ptrdiff_t srcStep, uint8_t* dst, ptrdiff_
     dst += dstStep * (height - 1);
     dstStep = -dstStep;
   }
-  // The rows of a single column are the same in reverse, and reverseRows() takes those that touch as one.
+  // A row of a single pixel is the same in reverse, and reverseRows() is faster: it joins rows without gaps.
   if (flip == mirrorHorizontalAxis && width > 1) copyImage<pixelBytes>(src, srcStep, dst, dstStep, width, height);
   else reverseRows<pixelBytes>(src, srcStep, dst, dstStep, width, height);
 }

@@ -63,6 +63,7 @@ inline void reverseRows(const void* src, ptrdiff_t srcStep, void* dst, ptrdiff_t
     srcStep = -srcStep;
     dstStep = -dstStep;
   }
+  // Where neither image has gaps, a turn by 180 degrees is one long row in reverse.
   joinRows(width, height, srcStep - width * pixelBytes, dstStep + width * pixelBytes);
   if (height == 1) to += last * dstStep;  // of the rows that were joined, the last lies first
   const ptrdiff_t ahead = fetchDistance(width * pixelBytes, srcStep, height);

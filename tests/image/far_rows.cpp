@@ -63,6 +63,11 @@ static const struct {
      [](auto a, auto b, int32_t step) { return qimiMirror_32s_C3R(a, step, b, step, size, mirrorHorizontalAxis); }},
     {"Mirror, both axes",
      [](auto a, auto b, int32_t step) { return qimiMirror_32s_C3R(a, step, b, step, size, mirrorBothAxes); }},
+    {"Mirror, both axes, from the last row up",
+     [](auto a, auto b, int32_t step) {
+       const PixelPointer last = {static_cast<uint8_t*>(a) + (rows - 1) * int64_t(step)};
+       return qimiMirror_32s_C3R(last, -step, b, step, size, mirrorBothAxes);
+     }},
     {"Mirror in place, rows",
      [](auto, auto b, int32_t step) { return qimiMirror_32s_C3R(b, step, b, step, size, mirrorHorizontalAxis); }},
     {"Mirror in place, columns",
@@ -74,6 +79,11 @@ static const struct {
      [](auto a, auto b, int32_t step) { return qimiTranspose_8u_C1R(a, step, b, step, square); }},
     {"Transpose, in squares",
      [](auto a, auto b, int32_t step) { return qimiTranspose_8u_C3R(a, step, b, step, square); }},
+    {"Transpose, narrow",
+     [](auto a, auto b, int32_t step) {
+       return allOf(
+           {qimiTranspose_16u_C1R(a, step, b, step, {3, rows}), qimiTranspose_16u_C1R(a, step, b, step, {rows, 3})});
+     }},
     {"Transpose in place", [](auto, auto b, int32_t step) { return qimiTranspose_8u_C1R(b, step, b, step, square); }},
 
     {"CFAToRGB",

@@ -9,7 +9,8 @@
 namespace qim::QIM_CLASS {
 
 // Runs are images of one row. Streaming or not, they hold the same bytes. Those of 384 bytes and more are streamed.
-static const std::vector<int> lengths = {1, 3, 7, 15, 16, 17, 31, 32, 33, 64, 65, 100, 128, 200, 384, 450, 1000, 5000};
+// Behind the whole lines, the one of 442 bytes may have one byte less than a vector.
+static const std::vector<int> lengths = {1, 3, 7, 15, 16, 17, 31, 32, 33, 64, 65, 100, 128, 200, 384, 442, 1000, 5000};
 
 TEST(Run, CopiesAndFills) {
   for (const bool streaming : {false, true}) {
@@ -51,24 +52,33 @@ TEST(Zero, ChecksThenClears) {
   EXPECT_EQ(qimsZero_32f(values + 1, 3), qimStsNoErr);
   EXPECT_EQ(std::vector<float>(values, values + 5), (std::vector<float>{1, 0, 0, 0, 5}));
   std::vector<uint8_t> large((4 << 20) + 1, 1);
-  EXPECT_EQ(qimsZero_8u(large.data(), 4 << 20), qimStsNoErr);
-  EXPECT_EQ(std::count(large.begin(), large.end(), 0), 4 << 20);
-  uint16_t shorts[3] = {1, 2, 3};
-  EXPECT_EQ(qimsZero_16u(shorts, 2), qimStsNoErr);
-  EXPECT_TRUE(shorts[1] == 0 && shorts[2] == 3);
+  EXPECT_EQ(qimsZero_8u(large.data(), (4 << 20) - 1), qimStsNoErr);
+  EXPECT_EQ(std::count(large.begin(), large.end(), 0), (4 << 20) - 1);
+  uint16_t shorts[2] = {1, 2};
+  EXPECT_EQ(qimsZero_16u(shorts, 1), qimStsNoErr);
+  EXPECT_TRUE(shorts[0] == 0 && shorts[1] == 2);
   Complex32f numbers[3] = {{1, 2}, {3, 4}, {5, 6}};
   EXPECT_EQ(qimsZero_32fc(numbers, 2), qimStsNoErr);
   EXPECT_TRUE(numbers[0].re == 0 && numbers[1].im == 0 && numbers[2].re == 5);
+}
+
+// Of 2^32 bytes, a count of 32 bits would leave none.
+TEST(ZeroDeathTest, CountsBeyond32Bits) {
+  const Image<Complex32f> numbers({8, 1}, {});
+  EXPECT_DEATH(qimsZero_32fc(numbers.data(), 1 << 29), "");
 }
 
 TEST(Copy, ChecksThenCopies) {
   std::vector<uint8_t> src((4 << 20) + 1), dst(src.size());
   for (size_t i = 0; i < src.size(); i++) src[i] = uint8_t(i * 7 + i / 251);
   EXPECT_EQ(qimsCopy_8u(nullptr, dst.data(), 0), qimStsNullPtrErr);
+  EXPECT_EQ(qimsCopy_8u(src.data(), nullptr, 0), qimStsNullPtrErr);
   for (int length : {0, -1}) EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), length), qimStsSizeErr);
   EXPECT_EQ(qimsCopy_8u(src.data(), dst.data(), 4 << 20), qimStsNoErr);
   src.back() = 0;
   EXPECT_EQ(dst, src);
+  EXPECT_EQ(qimsCopy_8u(&src[9], &dst[0], 1), qimStsNoErr);
+  EXPECT_TRUE(dst[0] == src[9] && dst[1] == src[1]);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -36,6 +36,7 @@ TEST(Copy, ChecksPointersThenSizeAndNoStep) {
 TEST(CopyDeathTest, CountsBeyond32Bits) {
   const Image<uint8_t> src({65536, 4}, {}), dst({65536, 4}, {});
   EXPECT_DEATH(qimiCopy_8u_C1R(src.data(), 65536, dst.data(), 65536, {65536, 65537}), "");
+  EXPECT_DEATH(qimiCopy_32s_C1R(src.data(), 4, dst.data(), 4, {(1 << 30) + 1, 1}), "");  // the same with a single row
 }
 
 }  // namespace qim::QIM_CLASS

@@ -31,9 +31,10 @@ TEST(Mirror, MovesWholePixelsOfJustTheRegion) {
   forEachImage({1, 2, 3, 4, 5, 7, 8, 9, 10, 17, 33}, {1, 2, 3, 5}, mirrors);
 }
 
+// Of a row, a single pixel is left behind the pieces that are reversed at once.
 TEST(Mirror, StreamsLargeImages) {
-  mirrors({1000, 701}, {});
-  mirrors({1000, 701}, {8, false, 0, false, 0});
+  mirrors({1025, 701}, {});
+  mirrors({1025, 701}, {8, false, 0, false, 0});
 }
 
 TEST(Mirror, ChecksPointersThenSizeThenFlip) {
@@ -56,6 +57,10 @@ TEST(Mirror, ChecksPointersThenSizeThenFlip) {
   EXPECT_EQ(mirror(null, null, {0, 0}, noFlip), qimStsNullPtrErr);
   EXPECT_EQ(mirror(a, null, {0, 0}, noFlip), qimStsNullPtrErr);
   EXPECT_EQ(mirror(null, a, {0, 0}, noFlip), qimStsNullPtrErr);
+
+  int32_t rows[] = {1, 1, 1, 2, 2, 2, 3, 3, 3};  // with other steps, the same pointer doesn't mean "in place"
+  EXPECT_EQ(qimiMirror_32s_C3R(rows, 12, rows, 24, {1, 2}, mirrorHorizontalAxis), qimStsNoErr);
+  EXPECT_EQ(std::vector<int32_t>(rows, rows + 9), (std::vector<int32_t>{2, 2, 2, 2, 2, 2, 1, 1, 1}));
 }
 
 }  // namespace qim::QIM_CLASS

@@ -31,9 +31,10 @@ TEST(Reverse, TurnsUpsideDown) {
   forEachImage(widths, heights, turnsUpsideDown<uint8_t>);
   forEachImage(widths, heights, turnsUpsideDown<int32_t>);
   forEachImage(widths, heights, turnsUpsideDown<std::array<float, 3>>);
-  // Large enough to bypass the caches, with and without gaps between the rows.
-  turnsUpsideDown<int32_t>({1500, 1400}, {});
-  turnsUpsideDown<int32_t>({1500, 1400}, {4, false, 0, false, 0});
+  // Large enough to bypass the caches, with and without gaps between the rows. A single pixel of a row is left behind
+  // the pieces that are reversed at once.
+  turnsUpsideDown<int32_t>({1537, 1400}, {});
+  turnsUpsideDown<int32_t>({1537, 1400}, {4, false, 0, false, 0});
 }
 
 }  // namespace qim::QIM_CLASS

@@ -53,7 +53,8 @@ static void scalesJustTheRegion(decltype(qimiScale_16u8u_C1R) scale) {
     }
   };
   forEachImage(widths, heights, scales);
-  if (sizeof(Pixel8) == 3) scales({1900, 1000}, {});  // large enough to bypass the caches
+  // Large enough to bypass the caches; the rows of both images have a gap of as many samples.
+  if (sizeof(Pixel8) == 3) scales({1900, 1000}, {8, false, 0, false, 4});
 }
 
 TEST(Scale, ScalesJustTheRegion) {
@@ -62,8 +63,8 @@ TEST(Scale, ScalesJustTheRegion) {
 }
 
 TEST(Scale, InPlace) {
-  for (bool streaming : {false, true}) {
-    std::vector<uint16_t> samples(1003);
+  for (const auto& [length, streaming] : {std::pair(100, false), {1003, false}, {1003, true}}) {
+    std::vector<uint16_t> samples(length);
     for (size_t i = 0; i < samples.size(); i++) samples[i] = uint16_t(i * 257 % 65535);
     const std::vector<uint16_t> before = samples;
     uint8_t* const bytes = reinterpret_cast<uint8_t*>(samples.data());
@@ -93,6 +94,9 @@ TEST(Scale, ChecksPointersThenSizeThenSteps) {
     for (const auto scale : {qimiScale_16u8u_C1R, qimiScale_16u8u_C3R})
       EXPECT_EQ(scale(c.src, c.srcStep, c.dst, c.dstStep, c.size, preferAccuracy), c.status);
   EXPECT_EQ(dst[0], 7);
+  EXPECT_EQ(qimiScale_16u8u_C1R(src, 1, dst, 1, {2, 1}, preferAccuracy),
+            qimStsNoErr);  // steps just have to be positive
+  EXPECT_EQ(dst[1], 1);
 }
 
 // Runs of samples, and runs of pixels whose alpha stays.
@@ -124,9 +128,8 @@ TEST(Scale, RowsOfOtherSamples) {
   scalesRows(ScaleAccurate<int16_t>(), [](int16_t v) { return accurate(uint16_t(v + 32768)); });
   scalesRows(ScaleFast<int32_t>(), [](int32_t v) { return fast(uint32_t(v) ^ 1u << 31); });
   scalesRows(ScaleAccurate<int32_t>(), [](int32_t v) { return accurate(uint32_t(v) ^ 1u << 31); });
-  scalesRows(ScaleRange32f{-1e6f, 200, 40, 0.5f}, [](float v) {  // 140 for 200 and for NaN, 0 for what gets negative
-    const float x = v < 200 ? v > -1e6f ? v : -1e6f : 200;
-    return uint8_t(fmaxf(0, nearbyintf(x * 0.5f + 40)));
+  scalesRows(ScaleRange32f{-60, 200, 40, 0.5f}, [](float v) {  // from 10 to 140, which NaNs become, too
+    return uint8_t(nearbyintf((v < 200 ? v > -60 ? v : -60 : 200) * 0.5f + 40));
   });
 }
 

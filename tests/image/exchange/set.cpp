@@ -44,10 +44,10 @@ TEST(Set, OneChannelOfFour) {
   for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiSet_16u_C4CR(1, pixel, 8, size), qimStsSizeErr) << size;
 }
 
-// As in the test of Copy: 65537 gapless rows of 65536 bytes don't stop after the first.
+// Of a row of 2^32 + 4 bytes, a count of 32 bits would leave 4. The true one gets to the forbidden page.
 TEST(SetDeathTest, CountsBeyond32Bits) {
-  const Image<uint8_t> dst({65536, 4}, {});
-  EXPECT_DEATH(qimiSet_8u_C1R(7, dst.data(), 65536, {65536, 65537}), "");
+  const Image<int32_t> dst({100, 1}, {});
+  EXPECT_DEATH(qimiSet_32s_C1R(7, dst.data(), 4, {(1 << 30) + 1, 1}), "");
 }
 
 }  // namespace qim::QIM_CLASS

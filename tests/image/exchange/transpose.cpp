@@ -32,8 +32,8 @@ static void transposesJustTheRegion(StatusCode (*function)(const Element*, int32
     expectTranspose<Pixel>(size, layout, run);
     if (size.width == size.height) expectTransposeInPlace<Pixel>(size.width, layout, run);
   });
-  expectTranspose<Pixel>({40, 1100}, {}, run);  // three bands
-  expectTransposeInPlace<Pixel>(1100, {}, run);
+  expectTranspose<Pixel>({40, 1025}, {}, run);  // three bands, the last with a single row
+  expectTransposeInPlace<Pixel>(1025, {}, run);
 }
 
 TEST(Transpose, TransposesJustTheRegion) {
@@ -103,13 +103,15 @@ TEST(Transpose, ChecksPointersThenSize) {
       {a, nullptr, 3, {3, 4}, qimStsNullPtrErr},
       {a, a, 3, {-1, -1}, qimStsSizeErr},
       {a, a, 3, {3, 4}, qimStsSizeErr},
-      {b, b, 4, {1, 2}, qimStsNoErr},  // not in place
+      {a, a, 3, {4, 3}, qimStsSizeErr},
   };
   for (const auto& c : cases) EXPECT_EQ(qimiTranspose_8u_C1R(c.src, 3, c.dst, c.dstStep, c.size), c.status);
   for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiTranspose_8u_C1R(a, 3, b, 4, size), qimStsSizeErr) << size;
   for (int i = 0; i < 12; i++) EXPECT_EQ(a[i] - i, 1 + b[i]);
   EXPECT_EQ(qimiTranspose_8u_C1R(a, 0, b, 2, {3, 2}), qimStsNoErr);  // the first row, twice
   EXPECT_EQ(std::vector<uint8_t>(b, b + 6), (std::vector<uint8_t>{1, 1, 2, 2, 3, 3}));
+  EXPECT_EQ(qimiTranspose_8u_C1R(a, 3, a, 4, {1, 2}), qimStsNoErr);  // not in place, as the steps differ
+  EXPECT_EQ(a[1], 4);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -30,8 +30,10 @@ TEST(NormDiff, AsPreciseAsTheHintSays) {
   const auto of = [&](const float* a, const float* b, ImageSize size, QimsHint hint) {
     return qimiNormDiff_L1_32f_C1R(a, size.width * 4, b, size.width * 4, size, &norm, hint);
   };
-  of(&one, &tiny, {1, 1}, noPreference);
-  EXPECT_EQ(norm, 1);
+  for (QimsHint hint : {noPreference, preferSpeed}) {
+    of(&one, &tiny, {1, 1}, hint);
+    EXPECT_EQ(norm, 1);
+  }
   of(&one, &tiny, {1, 1}, preferAccuracy);
   EXPECT_EQ(norm, 1 - double(tiny));
   // However large the image, single precision is enough for a part of a row.
