@@ -36,13 +36,18 @@ inline U8 grayLevelsFast(const uint8_t* pixels, GrayWeights w) {
   return (U8)(evens >> 7 | (odds << 1 & 0xFF00));
 }
 
+// Whole units of pixels follow the fast rule. The few that are left at the end of a row are rounded to nearest. With
+// other units, some pixels would become one more or less.
+template <int channels>
+constexpr int grayUnit = channels == 4   ? 8
+                         : level >= AVX2 ? 16
+                                         : 4;
+
 // Converts a row of pixels of three bytes, or of four, where the last is left out. dst may be src.
 template <int channels>
 inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights w) {
-  // Whole units of pixels follow the fast rule. The few that are left at the end of the row are rounded to nearest.
-  // With other units, some pixels would become one more or less.
-  constexpr int n = lanes<U8>, unit = channels == 4 ? 8 : level >= AVX2 ? 16 : 4;
-  const int64_t fast = width & -unit;
+  constexpr int n = lanes<U8>;
+  const int64_t fast = width & -grayUnit<channels>;
   int64_t x = 0;
   if (channels == 3 && fast >= n && w.red + w.green + w.blue <= 32832) {  // else white would be more than 255
     const U8 last = grayLevelsFast(src + 3 * (fast - n), w);  // before its pixels are overwritten, where dst is src
@@ -57,9 +62,11 @@ inline void grayRow(const uint8_t* src, uint8_t* dst, int64_t width, GrayWeights
 template <int channels>
 inline void grayImage(const uint8_t* src, int64_t srcStep, uint8_t* dst, int64_t dstStep, ImageSize size,
                       GrayWeights w) {
-  for (int64_t y = 0; y < size.height; y++) {
-    prefetchShortRow(src + (y + 2) * srcStep, int64_t(size.width) * channels);
-    grayRow<channels>(src + y * srcStep, dst + y * dstStep, size.width, w);
+  int64_t width = size.width, height = size.height;
+  if (width % grayUnit<channels> == 0) joinRows(width, height, srcStep - width * channels, dstStep - width);
+  for (int64_t y = 0; y < height; y++) {
+    prefetchShortRow(src + (y + 2) * srcStep, width * channels);
+    grayRow<channels>(src + y * srcStep, dst + y * dstStep, width, w);
   }
 }
 

@@ -5,7 +5,10 @@ static void demosaic(const Pictures& p) {
                          p.step(2), reinterpret_cast<uint16_t*>(p.dst), p.step(6), cfaRGGB);
 }
 
+static void toGray(const Pictures& p) { qimiRGBToGray_8u_C3C1R(p.src, p.step(3), p.dst, p.step(1), p.size); }
+
 static const Timing timings[] = {
     {"CFAToRGB_16u_C1C3R", 6, demosaic},
-    {"RGBToGray_8u_C3C1R", 3, [](auto& p) { qimiRGBToGray_8u_C3C1R(p.src, p.step(3), p.dst, p.step(1), p.size); }},
+    {"RGBToGray_8u_C3C1R", 3, toGray},
+    {"RGBToGray_8u_C3C1R", 3, strips, toGray, nullptr},
 };
