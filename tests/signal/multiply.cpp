@@ -29,11 +29,12 @@ TEST(Multiply, ByAConstant) {
 }
 
 TEST(Multiply, ComplexVectors) {
-  // Small whole numbers, whose products are exact. The longest vectors bypass the caches in one class.
+  // Small whole numbers, whose products are exact. The longest vectors bypass the caches in one class, in pieces of
+  // 512.
   const auto number = [](int x, int seed) {
     return Complex32f{float((x + seed) % 17 - 8), float((x * seed) % 13 - 6)};
   };
-  forEachImage({1, 2, 7, 8, 9, 100, 50001}, {1}, [number](ImageSize size, Layout layout) {
+  forEachImage({1, 2, 7, 8, 9, 100, 98 * 512 + 1}, {1}, [number](ImageSize size, Layout layout) {
     Image<Complex32f> a(size, layout), b = a, dst = a, expected = a;
     for (int x = 0; x < size.width; x++) {
       const Complex32f p = number(x, 3), q = number(x, 5);

@@ -40,7 +40,7 @@ TEST(Contexts, AreCheckedInOrder) {
       {qimsFFTInitAlloc_C_32fc(nullptr, 31, 3, 0), qimStsNullPtrErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 31, 3, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_C_32fc(&fft, -1, 1, 0), qimStsFftOrderErr},
-      {qimsFFTInitAlloc_C_32fc(&fft, 29, 3, 0), qimStsFftFlagErr},
+      {qimsFFTInitAlloc_C_32fc(&fft, 30, 3, 0), qimStsFftFlagErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 29, 1, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_R_32f(&realFft, 30, 1, 0), qimStsFftOrderErr},
       {qimsDFTInitAlloc_C_32fc(nullptr, 0, 3, 0), qimStsNullPtrErr},
