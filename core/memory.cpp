@@ -14,7 +14,10 @@ constexpr int64_t alignment = 64;
 // Large blocks lie in large pages: the first touch of a small one takes longer than most of the work done in it. They
 // are mapped here, not taken from the heap, which would keep the wish for large pages when they are freed: a few small
 // blocks of the host's would then take up 2 MiB each.
-constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20;
+//
+// Every call takes its work memory anew. Up to 32 MiB it comes from the heap, which keeps the pages for the next call:
+// to touch new ones takes as long as the transform of a tall image. Larger blocks the heap would map each time, too.
+constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20, largeWorkMemory = 32 << 20;
 
 // Stands before each block: the memory that the block lies in.
 struct alignas(alignment) Origin {
@@ -22,9 +25,9 @@ struct alignas(alignment) Origin {
   size_t mapped;  // its size where it was mapped, 0 where it is the heap's
 };
 
-void* alignedMalloc(int64_t size) noexcept {
+static void* allocate(int64_t size, int64_t leastLarge) {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
-  const bool large = size >= largeBlock;
+  const bool large = size >= leastLarge;
   const int64_t boundary = large ? largePage : alignment;
   // What malloc() returns begins at a multiple of 16 already.
   const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary - 16 + roundUp(size, boundary));
@@ -38,6 +41,7 @@ void* alignedMalloc(int64_t size) noexcept {
   if (large) madvise(block, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
   return block;
 }
+void* alignedMalloc(int64_t size) noexcept { return allocate(size, largeBlock); }
 
 void alignedFree(void* block) noexcept {
   if (!block) return;
@@ -46,7 +50,7 @@ void alignedFree(void* block) noexcept {
   else free(origin.memory);
 }
 
-WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}
+WorkMemory::WorkMemory(int64_t size) noexcept : start(allocate(size, largeWorkMemory)) {}
 WorkMemory::~WorkMemory() { alignedFree(start); }
 
 // Blocks for callers end at 2147483647 bytes: the functions that take them have 32-bit sizes.

@@ -31,7 +31,7 @@ inline void mulComplexInPlace_32fc(const Complex32f* src, Complex32f* srcDst, in
 // In the oldest class, the results of long products bypass the caches: a piece at a time is computed in a buffer, which
 // stays in the first cache, and streamed from there.
 inline void mulComplex_32fc(const Complex32f* src1, const Complex32f* src2, Complex32f* dst, int64_t length) {
-  constexpr int64_t leastStreamed = 43692;  // from here on, dst and both sources take more than 1 MiB
+  constexpr int64_t leastStreamed = 43692;  // dst and both sources take just above 1 MiB
   if (level != SSE3 || length < leastStreamed) return multiplyComplex(src1, src2, dst, length);
   constexpr int64_t piece = 512;
   alignas(64) Complex32f product[piece];

@@ -80,5 +80,8 @@ int main(int argc, char** argv) {
   report.sa_sigaction = reportStrayAccess;
   report.sa_flags = SA_SIGINFO;
   sigaction(SIGSEGV, &report, &before);
-  return RUN_ALL_TESTS();
+  const int result = RUN_ALL_TESTS();
+  if (blocks.empty()) return result;
+  printf("%zu blocks of memory were never released.\n", blocks.size());
+  return 1;
 }

@@ -14,10 +14,10 @@ class ImageTransform {
     const auto [width, height] = itsSize;
     imageSize = itsSize;
     // Rows that are transformed one by one take long where they are short. An image that is transformed as a whole
-    // takes long where it is large and leaves the caches. This product weighs both; its limits were measured. Real
-    // images whose rows can't be halved (see RealTransform) take twice as long as a whole.
-    const double rowFloats = floats * double(width), most = isReal && (width % 2 || width < 8) ? 1 << 16 : 1 << 26;
-    isWhole = (height == 1 || width == 1 || rowFloats * rowFloats * height < most) && rows.choose(width, height);
+    // takes long where it is large and leaves the caches. Its width times its size weighs both; the limits were
+    // measured. Real images whose rows can't be halved (see RealTransform) take twice as long as a whole.
+    const double most = !isReal ? 1 << 24 : width % 2 || width < 8 ? 1 << 16 : 1e8;
+    isWhole = (height == 1 || width == 1 || double(width) * double(size()) < most) && rows.choose(width, height);
     if (isWhole) return;
     rows.choose(width);
     outer = rows;

@@ -24,7 +24,7 @@ TEST(Conjugate, NegatesTheImaginaryPart) {
   Complex32f value = {1, 2};
   EXPECT_EQ(qimsConj_32fc(nullptr, &value, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsConj_32fc(&value, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsConj_32fc(&value, &value, 0), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsConj_32fc(&value, &value, length), qimStsSizeErr);
 
   const Complex16s src[] = {{1, 2}, {3, 4}, {5, -32768}};
   Complex16s copy[3], mirror[3];

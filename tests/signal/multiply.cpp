@@ -11,9 +11,9 @@ TEST(Multiply, ByAConstant) {
     Image<float> vector(size, layout), expected = vector;
     for (int x = 0; x < size.width; x++) {
       vector.set(x, 0, float(x) - 3.3f);
-      expected.set(x, 0, (float(x) - 3.3f) * 1.7f);
+      expected.set(x, 0, (float(x) - 3.3f) * -1.7f);
     }
-    EXPECT_EQ(qimsMulC_32f_I(1.7f, vector.data(), size.width), qimStsNoErr);
+    EXPECT_EQ(qimsMulC_32f_I(-1.7f, vector.data(), size.width), qimStsNoErr);
     EXPECT_TRUE(same(vector, expected));
   });
   const uint32_t bits[] = {0xBF800000, 0x7F800001, 0x7F800000};  // -1, a signalling NaN, infinity
@@ -25,15 +25,16 @@ TEST(Multiply, ByAConstant) {
   EXPECT_EQ(qimsMulC_32f_I(-0.0f, values, 3), qimStsNoErr);
   for (float value : values) EXPECT_TRUE(value == 0 && !std::signbit(value));
   EXPECT_EQ(qimsMulC_32f_I(2, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsMulC_32f_I(2, values, 0), qimStsSizeErr);
+  for (int length : {0, -1}) EXPECT_EQ(qimsMulC_32f_I(2, values, length), qimStsSizeErr);
 }
 
 TEST(Multiply, ComplexVectors) {
-  // Small whole numbers, whose products are exact. The longest vectors bypass the caches in one class.
+  // Small whole numbers, whose products are exact. The longest vectors bypass the caches in one class, in pieces of
+  // 512.
   const auto number = [](int x, int seed) {
     return Complex32f{float((x + seed) % 17 - 8), float((x * seed) % 13 - 6)};
   };
-  forEachImage({1, 2, 7, 8, 9, 100, 50001}, {1}, [number](ImageSize size, Layout layout) {
+  forEachImage({1, 2, 7, 8, 9, 100, 98 * 512 + 1}, {1}, [number](ImageSize size, Layout layout) {
     Image<Complex32f> a(size, layout), b = a, dst = a, expected = a;
     for (int x = 0; x < size.width; x++) {
       const Complex32f p = number(x, 3), q = number(x, 5);
@@ -54,14 +55,16 @@ TEST(Multiply, ComplexVectors) {
   EXPECT_EQ(qimsMul_32fc(nullptr, &x, &y, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, nullptr, &y, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc(&x, &x, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 0), qimStsSizeErr);
-  EXPECT_EQ(qimsMul_32fc(&x, &x, &y, 1), qimStsNoErr);
-  EXPECT_TRUE(y.re == -3 && y.im == 4);
+  EXPECT_EQ(qimsMul_32fc(&x, &y, &y, 1), qimStsNoErr);
+  EXPECT_TRUE(y.re == -5 && y.im == 10);
   EXPECT_EQ(qimsMul_32fc_I(nullptr, &y, 0), qimStsNullPtrErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, nullptr, 0), qimStsNullPtrErr);
-  EXPECT_EQ(qimsMul_32fc_I(&x, &y, 0), qimStsSizeErr);
   EXPECT_EQ(qimsMul_32fc_I(&x, &y, 1), qimStsNoErr);
-  EXPECT_TRUE(y.re == -11 && y.im == -2);
+  EXPECT_TRUE(y.re == -25 && y.im == 0);
+  for (int length : {0, -1}) {
+    EXPECT_EQ(qimsMul_32fc(&x, &x, &y, length), qimStsSizeErr);
+    EXPECT_EQ(qimsMul_32fc_I(&x, &y, length), qimStsSizeErr);
+  }
 }
 
 }  // namespace qim::QIM_CLASS

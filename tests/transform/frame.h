@@ -74,7 +74,7 @@ struct GuardedWork {
 
 // Every length up to 300, and some of each kind above.
 inline std::vector<int> lengths() {
-  std::vector<int> all = {808, 1000, 1024, 1859, 2000, 2048, 2187, 3264, 4096, 4099, 8192, 12167, 1 << 16};
+  std::vector<int> all = {808, 1000, 1024, 1859, 2000, 2048, 3264, 4096, 4099, 8192, 19683, 1 << 16, 78608};
   for (int n = 1; n <= 300; n++) all.push_back(n);
   return all;
 }

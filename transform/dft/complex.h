@@ -33,11 +33,10 @@ class ComplexTransform {
     if (height > 1) return lineFloats() + max(down.workFloats(), plan.workFloats());
     return chirps ? 2 * chirpFloats() : plan.workFloats();
   }
-  // For up to `count` columns at a time.
+  // For up to `count` columns at a time. Strips take more than the few columns that pass as lines beside them.
   int64_t columnsWorkFloats(int64_t count = INT64_MAX) const {
-    const int64_t asLines = min(count, int64_t(stripColumns)) * lineFloats() + workFloats();
-    if (chirps || count < stripColumns) return asLines;
-    return max(asLines, plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float)));
+    if (chirps || count < stripColumns) return min(count, int64_t(stripColumns)) * lineFloats() + workFloats();
+    return plan.strips() * plan.stripWorkBytes() / int64_t(sizeof(float));
   }
 
   // Transforms a line, or a whole image. dst may be src.

@@ -94,9 +94,9 @@ void Plan::layOutFirst(BlockLayout& layout) {
   first = {first.radix, columns, order, order, place, layOutRoots(first.radix, layout)};
   if (layout.counts()) return;
   // Vectors are taken in the order of the rows they become, but those of one line of the cache together. In the order
-  // of columns, long transforms take three times as long here. Of a few long lines, up to 16 are written in turn: if
-  // they lie a multiple of 4096 bytes apart, the first cache has no room for more.
-  const int64_t together = lines < length ? 16 : lines;
+  // of columns, long transforms take three times as long here. Lines that lie a multiple of 1024 bytes apart are
+  // written 16 at a time: the first cache has no room for more.
+  const int64_t together = length % 128 ? lines : 16;
   for (int64_t start = 0; start < lines; start += together)
     for (int64_t row = 0; row < rows; row++)
       for (int64_t i = start, column = columnOf(row) * lines + i; i < min(start + together, lines); i++, column++) {

@@ -4,16 +4,16 @@ namespace qim::QIM_CLASS {
 
 using ComplexPixel = std::array<float, 2>;
 
-constexpr Layout tight = {0, false, 0, false}, apart = {12, false, 4, true};
+constexpr Layout tight = {0, false, 0, false}, apart = {4, false, 4, true};
 // For the source of a result: one of both has gaps.
 static Layout unlike(const Layout& layout) { return layout.gap ? tight : apart; }
 
 // Lengths of one pass and of several, with large prime factors, and beyond a strip of columns; images that pass as a
 // whole, and others.
-static const ImageSize sizes[] = {{1, 1},    {1, 7},     {7, 1},     {2, 2},     {2, 5},   {3, 4},     {5, 3},
-                                  {8, 16},   {9, 17},    {16, 18},   {17, 10},   {18, 53}, {53, 64},   {64, 64},
-                                  {100, 9},  {12, 225},  {360, 20},  {360, 100}, {4, 509}, {211, 107}, {2002, 37},
-                                  {900, 90}, {12420, 2}, {3, 12420}, {13, 1100}};
+static const ImageSize sizes[] = {{1, 1},     {1, 7},     {7, 1},     {2, 2},     {2, 5},   {3, 4},     {5, 3},
+                                  {8, 16},    {9, 17},    {16, 18},   {17, 10},   {18, 53}, {53, 64},   {64, 64},
+                                  {100, 9},   {12, 225},  {360, 20},  {360, 100}, {4, 509}, {211, 107}, {2002, 37},
+                                  {900, 130}, {12420, 2}, {3, 12420}, {13, 1100}};
 
 static Image<ComplexPixel> complexImage(const Numbers& numbers, ImageSize size, Layout layout) {
   Image<ComplexPixel> image(size, layout);
@@ -90,8 +90,8 @@ TEST(Fourier, RealImages) {
 }
 
 TEST(Fourier, RealImagesWithSidesOfPowersOfTwo) {
-  const int orders[][2] = {{0, 0}, {0, 3}, {3, 0}, {1, 1}, {1, 4}, {2, 1},
-                           {3, 3}, {4, 5}, {5, 3}, {6, 6}, {7, 9}, {10, 6}};
+  const int orders[][2] = {{0, 0}, {0, 3}, {3, 0}, {1, 1}, {1, 4},  {2, 1}, {3, 3},
+                           {4, 5}, {5, 3}, {6, 6}, {7, 9}, {10, 7}, {1, 14}};
   for (const auto& order : orders) {
     const ImageSize size = {1 << order[0], 1 << order[1]};
     SCOPED_TRACE(size);

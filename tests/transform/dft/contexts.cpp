@@ -40,7 +40,7 @@ TEST(Contexts, AreCheckedInOrder) {
       {qimsFFTInitAlloc_C_32fc(nullptr, 31, 3, 0), qimStsNullPtrErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 31, 3, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_C_32fc(&fft, -1, 1, 0), qimStsFftOrderErr},
-      {qimsFFTInitAlloc_C_32fc(&fft, 29, 3, 0), qimStsFftFlagErr},
+      {qimsFFTInitAlloc_C_32fc(&fft, 30, 3, 0), qimStsFftFlagErr},
       {qimsFFTInitAlloc_C_32fc(&fft, 29, 1, 0), qimStsFftOrderErr},
       {qimsFFTInitAlloc_R_32f(&realFft, 30, 1, 0), qimStsFftOrderErr},
       {qimsDFTInitAlloc_C_32fc(nullptr, 0, 3, 0), qimStsNullPtrErr},
@@ -80,10 +80,10 @@ TEST(Contexts, TakeLongLinesOfSmallFactors) {
   const struct {
     int32_t length;
     bool complex, real;
-  } cases[] = {{67108859, true, true},       // the last prime below 2^26
-               {2 * 33554467, false, true},  // an even number, but for 2 a prime
-               {101 << 20, true, true},      // a multiple of 4
-               {101 * 1048575, false, false}, {151 << 19, false, true}, {59049 * 43 * 47, true, true}};
+  } cases[] = {{67108859, true, true},          // the last prime below 2^26
+               {2 * 53 * 649539, false, true},  // an even number of real ones may have any factor
+               {101 << 20, true, true},         // a multiple of 4
+               {101 * 1048575, false, false},  {151 << 19, false, true}, {59049 * 47 * 47, true, true}};
   for (const auto& one : cases) {
     EXPECT_EQ(isTaken<QimsDFTContext_C_32fc>(one.length), one.complex) << one.length;
     EXPECT_EQ(isTaken<QimsDFTContext_R_32f>(one.length), one.real) << one.length;
@@ -95,10 +95,10 @@ TEST(Contexts, TakeLongLinesOfSmallFactors) {
 }
 
 TEST(Contexts, TellTheirKinds) {
-  QimsFFTContext_C_32fc* fft;
-  QimsFFTContext_R_32f* realFft;
-  QimsDFTContext_C_32fc* dft;
-  QimsDFTContext_R_32f* realDft;
+  QimsFFTContext_C_32fc* fft = nullptr;
+  QimsFFTContext_R_32f* realFft = nullptr;
+  QimsDFTContext_C_32fc* dft = nullptr;
+  QimsDFTContext_R_32f* realDft = nullptr;
   qimsFFTInitAlloc_C_32fc(&fft, order, 1, 0);
   qimsFFTInitAlloc_R_32f(&realFft, order, 1, 0);
   qimsDFTInitAlloc_C_32fc(&dft, length, 1, 0);
@@ -128,12 +128,12 @@ TEST(Contexts, MayBeRefusedMemory) {
 }
 
 // In the caller's memory and with the caller's buffer, both of exactly the reported size. Neither begins on a 64-byte
-// boundary: what needs one must not write behind the end.
+// boundary: what needs one must not write behind the end. With one byte there, any smaller margin is too small.
 TEST(Contexts, LieInTheCallersMemory) {
   int32_t contextBytes = 0, initBytes, workBytes = 0, reported;
   ASSERT_EQ(qimsFFTGetSize_C_32fc(order, 4, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
   EXPECT_EQ(initBytes, 0);
-  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 33, false};
+  const Layout atEnd = {0, false, 0, false}, odd = {0, false, 1, false};
   const Image<uint8_t> memory({contextBytes, 1}, odd), buffer({workBytes, 1}, odd);
   const auto behind = [odd](const Image<uint8_t>& block, int bytes) {
     return std::string(block.data<char>() + bytes, size_t(odd.slack));
@@ -170,19 +170,21 @@ TEST(Contexts, LieInTheCallersMemory) {
 TEST(Contexts, OfRealNumbersLieInTheCallersMemory) {
   for (int32_t order : {0, 3, 5, 7, 12}) {
     SCOPED_TRACE(order);
-    int32_t contextBytes, initBytes, workBytes, reported;
+    int32_t contextBytes = 0, initBytes, workBytes = 0, reported;
     ASSERT_EQ(qimsFFTGetSize_R_32f(order, 2, 0, &contextBytes, &initBytes, &workBytes), qimStsNoErr);
-    const Layout atEnd = {0, false, 0, false};
-    const Image<uint8_t> memory({contextBytes, 1}, atEnd), buffer({std::max(workBytes, 1), 1}, atEnd);
+    uint8_t* const memory = qimsMalloc_8u(contextBytes);
+    const Image<uint8_t> buffer({std::max(workBytes, 1), 1}, {0, false, 0, false});
     const Image<float> line = randomLine(1 << order);
     const Image<float> spectrum = line;
-    QimsFFTContext_R_32f* context;
-    ASSERT_EQ(qimsFFTInit_R_32f(&context, order, 2, 0, memory.data<uint8_t>(), nullptr), qimStsNoErr);
+    QimsFFTContext_R_32f* context = nullptr;
+    ASSERT_EQ(qimsFFTInit_R_32f(&context, order, 2, 0, memory, nullptr), qimStsNoErr);
     EXPECT_EQ(qimsFFTGetBufSize_R_32f(context, &reported), qimStsNoErr);
     EXPECT_EQ(reported, workBytes);
     qimsFFTFwd_RToPack_32f(line.data(), spectrum.data(), context, buffer.data<uint8_t>());
     qimsFFTInv_PackToR_32f(spectrum.data(), spectrum.data(), context, buffer.data<uint8_t>());
     EXPECT_TRUE(near(spectrum, line, 1e-6));
+    EXPECT_EQ(qimsFFTFree_R_32f(context), qimStsNoErr);
+    qimsFree(memory);  // still the caller's
   }
 }
 

@@ -26,7 +26,7 @@ struct Example {
 TEST(RealTransform, SingleLinesAndSeveral) {
   for (int n : lengths()) {
     const Built<RealTransform> transform(n);
-    const GuardedWork work(transform->workFloats());
+    const GuardedWork work(transform->workFloats()), other(transform->workFloats());
     for (int count = int(transform->linesTogether()); count > 0; count /= 2) {
       SCOPED_TRACE(testing::Message() << count << " lines of " << n);
       const Example example(n, count);
@@ -36,7 +36,7 @@ TEST(RealTransform, SingleLinesAndSeveral) {
         for (int x = 0; x < n; x++) spectra.set(x, y, NAN), lines.set(x, y, NAN);
       transform->lines<false>(example.lines.data(), example.lines.step(), spectra.data(), spectra.step(), count, work);
       EXPECT_TRUE(near(spectra, example.spectra, example.allowed));
-      transform->lines<true>(example.spectra.data(), spectra.step(), lines.data(), lines.step(), count, work);
+      transform->lines<true>(example.spectra.data(), spectra.step(), lines.data(), lines.step(), count, other);
       for (int y = 0; y < count; y++)  // The inverse gives n times the lines.
         for (int x = 0; x < n; x++) lines.set(x, y, lines.get(x, y) / float(n));
       EXPECT_TRUE(near(lines, example.lines, n == 1 ? 0 : 2e-6));
