@@ -97,9 +97,9 @@ static void filterNarrow(SmallFilter filter, const uint8_t* src, int64_t srcStep
   uint8_t copy[(most + highestSmall - 1) * 2 * n], result[most * n];
   for (int y = 0; y < size.height; y += most) {
     const int rows = min(size.height - y, most);
-    copyImage<1>(src + y * srcStep, srcStep, copy, 2 * n, size.width + mask.width - 1, rows + mask.height - 1);
+    copyShortRows(src + y * srcStep, srcStep, copy, 2 * n, size.width + mask.width - 1, rows + mask.height - 1);
     filter(copy, 2 * n, result, n, {n, rows}, mask.height);
-    copyImage<1>(result, n, dst + y * dstStep, dstStep, size.width, rows);
+    copyShortRows(result, n, dst + y * dstStep, dstStep, size.width, rows);
   }
 }
 
