@@ -166,9 +166,9 @@ __attribute__((noinline)) inline void putParts(const float* from, float* re, flo
   }
 }
 
-// Transforms the plane's rows back to the destination. The result of a tile is larger than the tile, so it overlaps
-// those of its neighbours: it is added where an earlier one lies, and stored everywhere else. Rows and columns are
-// counted from the upper tile's corner.
+// Transforms the plane's rows back to the destination. The result of a tile is larger than the tile, so neighbours'
+// results overlap: this one is added where an earlier tile has written, and stored everywhere else. Rows and columns
+// are counted from the upper tile's corner.
 inline void Convolver::putRows(Tiles tiles, uint8_t* dst, int64_t dstStep) {
   const int64_t moreRows = kernel.height - 1, moreColumns = kernel.width - 1;
   const int64_t rowsFromAbove = tiles.y ? moreRows : 0, columnsFromLeft = tiles.x ? moreColumns : 0;

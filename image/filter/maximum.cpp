@@ -95,8 +95,8 @@ static void filterNarrow(SmallFilter filter, const uint8_t* src, int64_t srcStep
                          ImageSize size, ImageSize mask) {
   constexpr int n = lanes<U8>, most = 32;
   uint8_t copy[(most + highestSmall - 1) * 2 * n], result[most * n];
-  for (int y = 0; y < size.height; y += most) {
-    const int rows = min(size.height - y, most);
+  for (int64_t y = 0; y < size.height; y += most) {
+    const int rows = int(min(size.height - y, int64_t(most)));
     copyShortRows(src + y * srcStep, srcStep, copy, 2 * n, size.width + mask.width - 1, rows + mask.height - 1);
     filter(copy, 2 * n, result, n, {n, rows}, mask.height);
     copyShortRows(result, n, dst + y * dstStep, dstStep, size.width, rows);
