@@ -11,13 +11,11 @@ namespace qim {
 
 constexpr int64_t alignment = 64;
 
-// Large blocks lie in large pages: the first touch of a small one takes longer than most of the work done in it. They
-// are mapped here, not taken from the heap, which would keep the wish for large pages when they are freed: a few small
-// blocks of the host's would then take up 2 MiB each.
-//
-// Every call takes its work memory anew. Up to 32 MiB it comes from the heap, which keeps the pages for the next call:
-// to touch new ones takes as long as the transform of a tall image. Larger blocks the heap would map each time, too.
-constexpr int64_t largePage = 2 << 20, largeBlock = 4 << 20, largeWorkMemory = 32 << 20;
+// Up to 32 MiB, blocks come from the heap, which keeps their pages for the next ones: to touch new pages takes as long
+// as most of the work done in them. Larger blocks the heap would map anew each time, too. They are mapped here instead,
+// in large pages, which take less time to touch. The heap might keep the wish for such pages when a block is freed: a
+// few small blocks of the host's would then take up 2 MiB each.
+constexpr int64_t largePage = 2 << 20, largeBlock = 32 << 20;
 
 // Stands before each block: the memory that the block lies in.
 struct alignas(alignment) Origin {
@@ -25,9 +23,9 @@ struct alignas(alignment) Origin {
   size_t mapped;  // its size where it was mapped, 0 where it is the heap's
 };
 
-static void* allocate(int64_t size, int64_t leastLarge) {
+void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
-  const bool large = size >= leastLarge;
+  const bool large = size >= largeBlock;
   const int64_t boundary = large ? largePage : alignment;
   // What malloc() returns begins at a multiple of 16 already.
   const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary - 16 + roundUp(size, boundary));
@@ -41,7 +39,6 @@ static void* allocate(int64_t size, int64_t leastLarge) {
   if (large) madvise(block, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
   return block;
 }
-void* alignedMalloc(int64_t size) noexcept { return allocate(size, largeBlock); }
 
 void alignedFree(void* block) noexcept {
   if (!block) return;
@@ -50,7 +47,7 @@ void alignedFree(void* block) noexcept {
   else free(origin.memory);
 }
 
-WorkMemory::WorkMemory(int64_t size) noexcept : start(allocate(size, largeWorkMemory)) {}
+WorkMemory::WorkMemory(int64_t size) noexcept : start(alignedMalloc(size)) {}
 WorkMemory::~WorkMemory() { alignedFree(start); }
 
 // Blocks for callers end at 2147483647 bytes: the functions that take them have 32-bit sizes.

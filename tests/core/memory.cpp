@@ -28,7 +28,7 @@ TEST(Memory, ImagesHavePaddedRows) {
 
 // Blocks that are too short lie over each other, small ones and those in large pages.
 TEST(Memory, BlocksHoldWhatWasAskedFor) {
-  for (int length : {100000, 1 << 20, 3 << 19}) {
+  for (int length : {100000, 8 << 20, 17 << 19}) {
     std::vector<float*> blocks;
     for (int i = 0; i < 4; i++) blocks.push_back(std::fill_n(qimsMalloc_32f(length), length, float(i)) - length);
     for (int i = 0; i < 4; i++) {
@@ -46,16 +46,12 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
   alignedFree(work);
 }
 
-// The heap is the host's. What is once marked for large pages there (hg) would stay so.
+// What is marked for large pages (hg) is unmapped when it is freed. The heap, which is the host's, might keep the mark.
 TEST(Memory, LargeBlocksLeaveNothingBehind) {
-  for (int i = 0; i < 2; i++) {  // the first large block isn't in the heap in any case
-    uint8_t* const block = qimsMalloc_8u(5 << 20);
-    const std::vector<uint8_t> behind(100000);
-    qimsFree(block);
-    std::ifstream maps("/proc/self/smaps");
-    const std::string text(std::istreambuf_iterator<char>(maps), {});
-    EXPECT_EQ(text.find(" hg"), text.npos);
-  }
+  qimsFree(qimsMalloc_8u(40 << 20));
+  std::ifstream maps("/proc/self/smaps");
+  const std::string text(std::istreambuf_iterator<char>(maps), {});
+  EXPECT_EQ(text.find(" hg"), text.npos);
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
@@ -75,7 +71,7 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   for (int length : {0x40000010, 0x20000000, -1}) EXPECT_EQ(qimsMalloc_32f(length), nullptr);
   EXPECT_EQ(alignedMalloc(INT64_MAX), nullptr);
   EXPECT_EQ(qimsMalloc_8u(0), nullptr);
-  for (int length : {1, 8 << 20}) {
+  for (int length : {1, 40 << 20}) {
     mallocsUntilRefusal = 0;
     EXPECT_EQ(qimsMalloc_8u(length), nullptr);
   }
