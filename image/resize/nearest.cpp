@@ -134,6 +134,11 @@ class NearestColumns {
   int64_t group;               // the columns that are picked out of one window, or 0 where pixels are moved one by one
 };
 
+// Writes a row that is equal to the one above it. Inlined into the loop below, it makes enlarging take 6 % longer.
+static __attribute__((noinline)) void repeatRow(uint8_t* dst, ptrdiff_t step, int64_t rowBytes) {
+  copyRun(dst - step, dst, rowBytes, false);
+}
+
 template <int pixelBytes, int elementBytes>
 static StatusCode resizeNearest(const ResizeCall& call) {
   if (const StatusCode status = call.check(resizeInterpNearest, elementBytes)) return status;
@@ -145,7 +150,7 @@ static StatusCode resizeNearest(const ResizeCall& call) {
   int64_t next = 0;  // the first row that comes from another row of the source than the latest one
   for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
     if (y < next) {
-      copyRun(dst - call.dstStep, dst, tile.width * pixelBytes, false);
+      repeatRow(dst, call.dstStep, tile.width * pixelBytes);
       continue;
     }
     while (next < tile.height && tile.rowIndex[next] == tile.rowIndex[y]) next++;
