@@ -35,10 +35,10 @@ static StatusCode allOf(std::initializer_list<StatusCode> calls) {
 constexpr ImageSize size = {40, rows}, square = {rows, rows}, resized = {50, 60};
 constexpr ImagePoint origin = {0, 0};
 
-struct Resizing {
+struct ResizeBuffers {
   std::vector<uint8_t> context, work;
 
-  explicit Resizing(int interpolation) {
+  explicit ResizeBuffers(int interpolation) {
     int32_t contextSize, initSize, workSize;
     qimiResizeGetSize_8u(size, resized, interpolation, 0, &contextSize, &initSize);
     context.resize(contextSize);
@@ -94,18 +94,18 @@ static const struct {
 
     {"ResizeNearest",
      [](auto a, auto b, int32_t step) {
-       Resizing r(resizeInterpNearest);
+       ResizeBuffers r(resizeInterpNearest);
        return qimiResizeNearest_8u_C1R(a, step, b, step, origin, resized, &r.context[0], &r.work[0]);
      }},
     {"ResizeLinear",
      [](auto a, auto b, int32_t step) {
-       Resizing r(resizeInterpLinear);
+       ResizeBuffers r(resizeInterpLinear);
        return qimiResizeLinear_8u_C1R(a, step, b, step, origin, resized, resizeBorderReplicate, nullptr, &r.context[0],
                                       &r.work[0]);
      }},
     {"ResizeCubic",
      [](auto a, auto b, int32_t step) {
-       Resizing r(resizeInterpCubic);
+       ResizeBuffers r(resizeInterpCubic);
        return qimiResizeCubic_32f_C1R(a, step, b, step, origin, resized, resizeBorderReplicate, nullptr, &r.context[0],
                                       &r.work[0]);
      }},

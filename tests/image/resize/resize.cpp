@@ -67,12 +67,12 @@ struct Place {
 };
 
 // The taps of a tile along one axis: what a caller must have.
-struct Taps {
+struct TileTaps {
   std::vector<Place> places;
   int64_t least, most;  // the source's own pixels, or without bounds where more lies in memory
   int64_t first, last;
 
-  Taps(Method method, int offset, int count, int src, int dst, bool before, bool after) {
+  TileTaps(Method method, int offset, int count, int src, int dst, bool before, bool after) {
     for (int i = 0; i < count; i++) places.emplace_back(method, offset + i, src, dst);
     least = before ? INT32_MIN : 0;
     most = after ? INT32_MAX : src - 1;
@@ -97,8 +97,8 @@ static void resizeTile(Method method, Call<Element> call, ImageSize from, ImageS
   SCOPED_TRACE(testing::Message() << from << " to " << to << ", tile " << size << " at " << offset.x << ", " << offset.y
                                   << ", border " << border);
   const int inMemory = (border & 7) == resizeBorderFromSource ? 0xF0 : border;
-  const Taps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
-  const Taps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
+  const TileTaps x(method, offset.x, size.width, from.width, to.width, inMemory & 0x40, inMemory & 0x80);
+  const TileTaps y(method, offset.y, size.height, from.height, to.height, inMemory & 0x10, inMemory & 0x20);
   // Nothing but the pixels under the taps.
   Image<Pixel> src({int(x.last - x.first + 1), int(y.last - y.first + 1)}, layout);
   if constexpr (std::is_same_v<Element, float>)

@@ -106,13 +106,13 @@ AffineCoeffs rotatedBack(double degrees, Point shift) {
 }
 
 // A side of what is read, as the distance of a point of the source from it: negative beyond it.
-struct Side {
+struct SourceSide {
   double across, down, constant;
   double operator()(Point at) const { return across * at.x + down * at.y + constant; }
 };
-static double distanceInside(const std::vector<Side>& sides, Point at, const Side* except = nullptr) {
+static double distanceInside(const std::vector<SourceSide>& sides, Point at, const SourceSide* except = nullptr) {
   double least = INFINITY;
-  for (const Side& side : sides)
+  for (const SourceSide& side : sides)
     if (&side != except) least = std::min(least, side(at));
   return least;
 }
@@ -124,9 +124,9 @@ struct Mixed {
   int x = 0, y = 0;
   double own = 0;  // the share that the pixel keeps
 };
-static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, int x, int y) {
+static Mixed mixedAt(const std::vector<SourceSide>& sides, const AffineCoeffs& map, int x, int y) {
   Mixed result;
-  for (const Side& side : sides) {
+  for (const SourceSide& side : sides) {
     const double right = side.across * map.a00 + side.down * map.a10;  // how the distance grows to the right
     const double down = side.across * map.a01 + side.down * map.a11;
     const bool steep = fabs(right) > fabs(down) * (1 + 1e-12);
@@ -141,11 +141,11 @@ static Mixed mixedAt(const std::vector<Side>& sides, const AffineCoeffs& map, in
   return result;
 }
 
-static std::vector<Side> sidesOf(const Warp& warp) {
+static std::vector<SourceSide> sidesOf(const Warp& warp) {
   const ImageRect& r = warp.srcRegion;
   const double right = std::min(r.x + r.width, warp.srcSize.width) - 1;
   const double bottom = std::min(r.y + r.height, warp.srcSize.height) - 1;
-  std::vector<Side> sides = {{1, 0, -double(r.x)}, {-1, 0, right}, {0, 1, -double(r.y)}, {0, -1, bottom}};
+  std::vector<SourceSide> sides = {{1, 0, -double(r.x)}, {-1, 0, right}, {0, 1, -double(r.y)}, {0, -1, bottom}};
   for (int k = 0; k < 4 && warp.within.clockwise(); k++) {
     const Point corner = warp.within.vertex[k], way = warp.within.vertex[(k + 1) % 4] - corner;
     const double length = hypot(way.x, way.y);
@@ -168,7 +168,7 @@ void expectWarp(const Warp& warp, const Layout& where, const WarpCall& call) {
   if (least == 1) interpolation = warpInterpNearest;
   const AffineCoeffs& map = warp.toSource;
   const bool smooth = warp.interpolation & warpInterpSmoothEdgeFlag;
-  const std::vector<Side> sides = sidesOf(warp);
+  const std::vector<SourceSide> sides = sidesOf(warp);
   // Where the map itself is rounded, it leaves open which pixels lie on an edge, and which of two is nearer.
   const double doubt = floor(map.a00) == map.a00 && floor(map.a01) == map.a01 ? 0 : 1e-9;
   const auto between = [doubt](double x) { return doubt > 0 && fabs(x - floor(x) - 0.5) < 1e-6; };
