@@ -46,6 +46,15 @@ TEST(Registers, X87Words) {
   EXPECT_EQ(x87SetControlWordIfDifferent(0x800, 0xC00), 0x67F);  // 53 bits, down
   EXPECT_EQ(x87GetControlWord(), 0xA7F);
   EXPECT_EQ(x87ControlAbstract(0x70000, 0x70000), 0xE021Fu);  // 24 bits, and infinity control
+  const struct {
+    uint32_t abstract;
+    uint16_t x87;
+  } exceptions[] = {{0x1, 0x20}, {0x2, 0x10}, {0x4, 0x8}, {0x8, 0x4}, {0x10, 0x1}, {0x80000, 0x2}};
+  for (const auto& e : exceptions) {  // all are masked but one
+    x87Restore(0x37F);
+    EXPECT_EQ(x87ControlAbstract(0, e.abstract), 0x8001F - e.abstract);
+    EXPECT_EQ(x87GetControlWord(), 0x37F - e.x87);
+  }
   x87Restore(before);
 
   volatile long double zero = 0, three = 3, quotient = 1 / zero + 1 / three;

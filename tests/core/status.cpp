@@ -18,6 +18,11 @@ TEST(Status, Texts) {
       {INT32_MIN, "qimStsUnknownStatusCodeErr: Unknown status code."},
   };
   for (const auto& c : cases) EXPECT_STREQ(qimGetStatusString(c.code), c.text);
+
+  // All but nine codes of this range have a text of their own.
+  int without = 0;
+  for (int code = -227; code <= 48; code++) without += !strcmp(qimGetStatusString(code), qimGetStatusString(49));
+  EXPECT_EQ(without, 9);
 }
 
 }  // namespace qim::QIM_CLASS

@@ -145,7 +145,7 @@ TEST(JpegForward, RefusesBadArguments) {
   EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(&src, 0, nullptr, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(&src, 0, &dst, nullptr), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(&src, -8, &dst, &table), qimStsStepErr);
-  EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(&src, 8, &dst, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCTQuantFwd8x8LS_JPEG_8u16s_C1R(&src, 1, &dst, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(dst, 7);
 }
 

@@ -101,7 +101,7 @@ TEST(JpegInverse, RefusesBadArguments) {
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, nullptr, 0, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 0, nullptr), qimStsStepErr);
   EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, -8, &table), qimStsStepErr);
-  EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 8, nullptr), qimStsNullPtrErr);
+  EXPECT_EQ(qimiDCTQuantInv8x8LS_JPEG_16s8u_C1R(&src, &dst, 1, nullptr), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(nullptr, &dst, 0, 128, 0, 255), qimStsNullPtrErr);
   EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, nullptr, 0, 128, 0, 255), qimStsNullPtrErr);
   for (int step : {0, -8}) EXPECT_EQ(qimiDCT8x8Inv_16s8u_C1R(&src, &dst, step, 128, 0, 255), qimStsStepErr);

@@ -113,7 +113,7 @@ static void movesMagnitudes() {
     EXPECT_TRUE(near(result[0], c.expected)) << c.z.re << ", " << c.z.im << " at " << c.limit;
     EXPECT_EQ(result[1].re, 100);
   }
-  const Z src[] = {{300, 300}, {300, 400}, {400, 400}}, value = {1, 2};
+  const Z src[] = {{300, 300}, {300, 400}, {500, 1}}, value = {1, 2};
   Z dst[3];
   thresholdLessValue(src, dst, 3, T(500), value);
   EXPECT_TRUE(near(dst[0], value) && near(dst[1], src[1]) && near(dst[2], src[2]));

@@ -84,6 +84,15 @@ TEST(Convolution, ExactForSmallKernelsAndSmallImages) {
   for (const auto& pair : pairs) expectConvolution(pair[0], pair[1], {0, false, 0, false});
 }
 
+// A NaN spoils the results that it is a part of, and no others.
+TEST(Convolution, KeepsNaNsInTheirPlace) {
+  std::vector<float> src(20, 1), dst(22);
+  src[9] = NAN;
+  const float kernel[] = {1, 2, 3};
+  EXPECT_EQ(qimiConvFull_32f_C1R(src.data(), 80, {20, 1}, kernel, 12, {3, 1}, dst.data(), 88), 0);
+  for (int x = 0; x < 22; x++) EXPECT_EQ(std::isnan(dst[x]), x >= 9 && x <= 11) << x;
+}
+
 // Columns are copied to rows if there is memory for that.
 TEST(Convolution, OfColumnsWithoutMemory) {
   mallocsUntilRefusal = 0;

@@ -64,7 +64,7 @@ static std::vector<float> coefs(const ResizeAxisTable& axis, int each) {
 TEST(ResizeContext, Nearest) {
   Buffer buffer;
   EXPECT_EQ(qimiResizeNearestInit_8u({4, 2}, {2, 4}, buffer.bytes + 1), 0);
-  const auto context = reinterpret_cast<const QimiResizeContext*>(buffer.bytes + 64);
+  const auto context = contextIn(buffer.bytes + 1);
   EXPECT_EQ(record(context), (Numbers{{0x4b617389, 1, 0, 0, 0, 0, 0, 0}, {2, 4, 1, 2, 0, 0}, {4, 2, 2, 1, 0, 0}}));
   EXPECT_EQ(reinterpret_cast<const uint8_t*>(context->axisY.index), buffer.bytes + 64 + 112);
   EXPECT_EQ(indices(context->axisY), (std::vector<int>{0, 0, 1, 1}));

@@ -55,7 +55,7 @@ TEST(Moments, RefuseBadArguments) {
     StatusCode status;
   } cases[] = {{nullptr, 0, {0, 0}, wrong, qimStsNullPtrErr},     {pixels, 0, {0, 0}, nullptr, qimStsNullPtrErr},
                {pixels, 0, {0, 0}, wrong, qimStsContextMatchErr}, {pixels, 0, {0, 1}, state, qimStsStepErr},
-               {pixels, 7, {2, 1}, state, qimStsStrideErr},       {pixels, 12, {1 << 30, 1}, state, qimStsStrideErr}};
+               {pixels, 1, {2, 1}, state, qimStsStrideErr},       {pixels, 12, {1 << 30, 1}, state, qimStsStrideErr}};
   for (const auto& c : cases) EXPECT_EQ(qimiMoments64f_32f_C1R(c.src, c.step, c.size, c.state), c.status);
   for (ImageSize size : impossibleSizes) EXPECT_EQ(qimiMoments64f_32f_C1R(pixels, 7, size, state), qimStsSizeErr);
   EXPECT_EQ(moment(state, 0, 0), 10);  // still those of the last image

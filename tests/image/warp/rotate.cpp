@@ -54,7 +54,7 @@ TEST(Rotate, FillsWhatTheRegionCovers) {
       {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90, {3.25, 45.5}},           // no edge is slanted
       {{40, 9}, {0, 0, 40, 9}, {20, 50}, {0, 0, 20, 50}, 90 + 5e-8, {3, 45}},         // all are
       {{9, 9}, {0, 0, 2, 3}, {20000, 9}, {19990, 0, 9, 9}, 45, {19992.3, 4.25}},      // far from pixel (0, 0)
-      {{2, 30}, {0, 0, 2, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 1e-12, {35.75, 5.5}},  // the last pixel comes first
+      {{2, 30}, {0, 0, 2, 30}, {50, 50}, {0, 0, 50, 50}, 270 + 3e-11, {35.75, 5.5}},  // the last pixel comes first
   };
   for (const auto& c : cases)
     for (const Layout& layout : layouts) {

@@ -181,16 +181,17 @@ TEST(Warp, ForgivesRounding) {
   }
 }
 
-// Maps that shrink or stretch by far more than an image, and one for which a tile needs more rows of the source than
-// are prefetched; that is only done from 2 MiB on.
+// Maps that shrink or stretch by far more than an image, and two for which a tile needs more rows of the source than
+// are prefetched, in the second because rows lie aslant; that is only done from 2 MiB on.
 TEST(Warp, TakesExtremeMaps) {
   const struct {
-    double across, down;
+    double across, aslant, down;
     int side;
-  } cases[] = {{1e-12, 1e-12, 37}, {1e-6, 1e-6, 37}, {1, 16, 1500}, {1e6, 1e6, 37}, {1e12, 1e12, 37}};
+  } cases[] = {{1e-12, 0, 1e-12, 37}, {1e-6, 0, 1e-6, 37}, {1, 0, 16, 1500},
+               {1, 16, 1, 1500},      {1e6, 0, 1e6, 37},   {1e12, 0, 1e12, 37}};
   for (const auto& c : cases)
     for (int interpolation : {warpInterpNearest, warpInterpLinear, warpInterpCubic}) {
-      const AffineCoeffs toSource = {c.across, 0, 7.25, 0, c.down, 8.5};
+      const AffineCoeffs toSource = {c.across, 0, 7.25, c.aslant, c.down, 8.5};
       const ImageRect all = {0, 0, c.side, c.side};
       expectWarp({Type8u + C1, {c.side, c.side}, all, {50, 40}, {0, 0, 50, 40}, toSource, interpolation}, plain,
                  [&](WarpImages& images, const PixelFormat& format) {
