@@ -99,12 +99,12 @@ inline ptrdiff_t fetchDistance(int64_t rowBytes, ptrdiff_t step, int64_t height)
 }
 
 // A streamed run fetches its source `ahead` bytes before it is read. Of the others, long ones are left to memmove(),
-// which knows the processor's quickest way, but only where both sides begin on a line of the cache: elsewhere its way
-// is slower than these stores.
+// which knows the processor's quickest way: those from 32 KiB on, and from 4 KiB on where both sides begin on a line of
+// the cache. For shorter ones, these stores are quicker.
 QIM_INLINE inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
-  constexpr int64_t longRun = 4096;
   if (count <= 2 * int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
-  if (!streaming && count >= longRun && (uintptr_t(src) | uintptr_t(dst)) % cacheLine == 0) {
+  const auto onLine = [](const void* p) { return uintptr_t(p) % cacheLine == 0; };
+  if (!streaming && count >= 4 << 10 && (count >= 32 << 10 || (onLine(src) && onLine(dst)))) {
     memmove(dst, src, size_t(count));
     return;
   }

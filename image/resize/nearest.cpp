@@ -134,11 +134,6 @@ class NearestColumns {
   int64_t group;               // the columns that are picked out of one window, or 0 where pixels are moved one by one
 };
 
-// Writes a row that is equal to the one above it. Inlined into the loop below, it makes enlarging take 6 % longer.
-static __attribute__((noinline)) void repeatRow(uint8_t* dst, ptrdiff_t step, int64_t rowBytes) {
-  copyRun(dst - step, dst, rowBytes, false);
-}
-
 template <int pixelBytes, int elementBytes>
 static StatusCode resizeNearest(const ResizeCall& call) {
   if (const StatusCode status = call.check(resizeInterpNearest, elementBytes)) return status;
@@ -147,17 +142,15 @@ static StatusCode resizeNearest(const ResizeCall& call) {
   const uint8_t* const src = static_cast<const uint8_t*>(call.src) - tile.srcX * pixelBytes;
   uint8_t* dst = static_cast<uint8_t*>(call.dst);
   const bool large = tile.isLarge(1, pixelBytes);
-  int64_t next = 0;  // the first row that comes from another row of the source than the latest one
-  for (int64_t y = 0; y < tile.height; y++, dst += call.dstStep) {
-    if (y < next) {
-      repeatRow(dst, call.dstStep, tile.width * pixelBytes);
-      continue;
-    }
-    while (next < tile.height && tile.rowIndex[next] == tile.rowIndex[y]) next++;
+  for (int64_t y = 0; y < tile.height;) {
+    const int32_t from = tile.rowIndex[y];
+    int64_t next = y + 1;  // the first row that comes from another row of the source
+    while (next < tile.height && tile.rowIndex[next] == from) next++;
     const bool ahead = large && next < tile.height;
-    columns.makeRow(src + (tile.rowIndex[y] - tile.srcY) * call.srcStep,
-                    ahead ? (tile.rowIndex[next] - tile.rowIndex[y]) * ptrdiff_t(call.srcStep) : 0, dst,
-                    ahead ? call.dstStep : 0);
+    columns.makeRow(src + (from - tile.srcY) * call.srcStep,
+                    ahead ? (tile.rowIndex[next] - from) * ptrdiff_t(call.srcStep) : 0, dst, ahead ? call.dstStep : 0);
+    dst += call.dstStep;
+    for (y++; y < next; y++, dst += call.dstStep) copyRun(dst - call.dstStep, dst, tile.width * pixelBytes, false);
   }
   return tile.status;
 }
