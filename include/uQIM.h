@@ -159,8 +159,9 @@ typedef enum { cfaBGGR, cfaRGGB, cfaGBRG, cfaGRBG } CfaGridOrder;
 
 /*
  * Makes red, green and blue from a sensor's raw data, which have one colour at each pixel. The other two are means of
- * the nearest pixels that have them; for green, these are the ones above and below or those to the left and right,
- * depending on where the image changes less.
+ * the nearest pixels that have them. For green, these are the ones above and below or those to the left and right: the
+ * pair in whose direction the pixels two places away differ less from each other. Near the image's edges, and where
+ * neither direction differs less, all four are taken.
  *
  * src and size are those of the whole image, of at least 2 x 2 pixels; dst points to the region's first pixel. The
  * region must begin inside the image; any part of it beyond the image is left out. An odd step counts as the even one
@@ -206,12 +207,13 @@ StatusCode qimiRGBToGray_8u_C3C1R(const uint8_t* src, int32_t srcStep, uint8_t* 
  * of the source. Linear interpolation reads one more on each side, cubic interpolation two. Rows likewise.
  *
  * Threads may share a context, but each needs its own work buffer. A context may be stored, and copied between buffers
- * that start on 64-byte boundaries.
+ * that start on 64-byte boundaries. The library trusts what stands in it: take none from strangers.
  *
  * Linear and cubic interpolation take one channel: resize a colour image as three gray ones. They don't average: below
  * half the size, thin lines break up. Only linear interpolation to exactly half gives the means of 2 x 2 pixels. So
  * first make such an image 2, 4, 8 ... times as large as the result, the least of these sizes that isn't smaller than
- * the source. Then halve it until it is the result.
+ * the source. Then halve it until it is the result. To halve a picture itself again and again, as for a viewer, first
+ * repeat its last column or row where a side is odd.
  */
 
 /* Linear interpolation needs a source of at least 2 x 2 pixels, cubic interpolation one of 4 x 4. */
@@ -321,7 +323,8 @@ typedef enum {
  * Smooth edges blend the pixels just outside the rotated region with their neighbours inside, where both lie in the
  * destination's region. So make such a destination in one call: in bands, its edges get holes.
  *
- * With an angle of 90, 180 or 270 degrees and a shift by whole pixels, pixels are copied as they are. These turn a
+ * An angle of 0 only shifts, by parts of a pixel, too. With an angle of 90, 180 or 270 degrees and a shift by whole
+ * pixels, pixels are copied as they are. Round computed angles first: 90.00000000000001 leaves a border. These turn a
  * whole image of w x h pixels:
  *
  *   angle   xShift   yShift   result
@@ -330,7 +333,7 @@ typedef enum {
  *     270    h - 1        0   h x w
  *
  * All other rotations need a region of at least 2 x 2 pixels (qimStsRectErr) and a known interpolation
- * (qimStsInterpolationErr). Where nothing is to be written, the warning is qimStsWrongIntersectROI or
+ * (qimStsInterpolationErr). Where nothing is to be written, the warning is mostly qimStsWrongIntersectROI or
  * qimStsWrongIntersectQuad. An angle that isn't finite is qimStsOutOfRangeErr, a shift beyond 1e16 may be
  * qimStsCoeffErr.
  */
@@ -376,7 +379,8 @@ StatusCode qimiFilterMax_8u_C1R(const uint8_t* src, int32_t srcStep, uint8_t* ds
  *
  * Where both images have at least 121 pixels and the result has 2961, it is made by Fourier transforms. Errors are then
  * relative to the greatest values anywhere near, and an infinity or a NaN spreads far. All other results are sums of
- * products, and exact for whole numbers up to 2^24.
+ * products, and exact for whole numbers up to 2^24. There, an infinity or a NaN in the smaller image spoils all results
+ * at the edges.
  */
 StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize src1Size, const float* src2,
                                 int32_t src2Step, ImageSize src2Size, float* dst, int32_t dstStep);
@@ -384,8 +388,12 @@ StatusCode qimiConvFull_32f_C1R(const float* src1, int32_t src1Step, ImageSize s
 /* ---- Fourier transforms ---------------------------------------------------------------------- */
 
 /*
- * Discrete Fourier transforms of images: of every row, then of every column. A context is made for an image's size, and
- * afterwards only read: threads may share it. The hint makes no difference.
+ * Discrete Fourier transforms of images: of every row, then of every column. A line of numbers is an image of one row
+ * or one column. A context is made for an image's size, and afterwards only read: threads may share it. The hint makes
+ * no difference.
+ *
+ * Real images have an inverse transform only where both sides are powers of two. To come back from the spectrum of any
+ * other image, take a complex one from the start.
  */
 
 /* Which transform divides its results, N being the number of pixels. Any other value is qimStsFftFlagErr. */
@@ -403,7 +411,7 @@ typedef struct {
 } ComplexFloat;
 
 typedef struct QimiDFTContext_C_32fc QimiDFTContext_C_32fc; /* complex images of any size */
-typedef struct QimiDFTContext_R_32f QimiDFTContext_R_32f;   /* real images of any size */
+typedef struct QimiDFTContext_R_32f QimiDFTContext_R_32f;   /* real images of any size, forward only */
 typedef struct QimiFFTContext_R_32f QimiFFTContext_R_32f;   /* real images whose sides are powers of two */
 
 StatusCode qimiDFTInitAlloc_C_32fc(QimiDFTContext_C_32fc** context, ImageSize size, QimsFftScale flag, QimsHint hint);
@@ -448,10 +456,13 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
  * if the first image shows everything x pixels further right and y further down than the second. Shifts to the left and
  * upwards count from the far end: column width - 3 means 3 to the left.
  *
- * In photos, large bright areas hide that value. Divide each product by its magnitude there, best in complex images,
- * which have an inverse transform for every size. With the spectra a and b, all numbers become
+ * That inverse transform exists only where both sides are powers of two. For images of other sizes, transform complex
+ * ones from the start. With their spectra a and b, each product is
  *
  *   float re = a[i].re * b[i].re + a[i].im * b[i].im, im = a[i].im * b[i].re - a[i].re * b[i].im;
+ *
+ * In photos, large bright areas hide the greatest value. There, divide each product by its magnitude:
+ *
  *   float magnitude = fmaxf(hypotf(re, im), FLT_MIN);
  *   product[i].re = re / magnitude;
  *   product[i].im = im / magnitude;
@@ -503,7 +514,7 @@ StatusCode qimsThreshold_32f_I(float* srcDst, int32_t length, float level, Thres
 
 /*
  * Each call takes one block of 8 x 8 samples. Coefficients and tables are in natural order, row by row; only rawTable
- * is in the zigzag order of a JPEG file. Steps must be positive.
+ * is in the zigzag order of a JPEG file. Coefficients are scaled as in such files. Steps must be positive.
  *
  * The forward transform subtracts 128 from the samples, and divides the coefficients, already rounded, by the
  * quantisers. It needs their reciprocals, 32768 / quantiser rounded to nearest. QuantFwdTableInit computes them from
