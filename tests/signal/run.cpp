@@ -11,7 +11,7 @@ namespace qim::QIM_CLASS {
 // Runs are images of one row. Streaming or not, they hold the same bytes. Those of 384 bytes and more are streamed.
 // Behind the whole lines, the one of 442 bytes may have one byte less than a vector.
 static const std::vector<int> lengths = {1,  3,   7,   15,  16,  17,  31,   32,   33,   64,
-                                         65, 100, 128, 200, 384, 442, 1000, 5000, 40000};
+                                         65, 100, 128, 200, 384, 442, 1000, 5000, 40001};
 
 TEST(Run, CopiesAndFills) {
   for (const bool streaming : {false, true}) {
