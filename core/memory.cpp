@@ -11,10 +11,10 @@ namespace qim {
 
 constexpr int64_t alignment = 64;
 
-// Up to 32 MiB, blocks come from the heap, which keeps their pages for the next ones: to touch new pages takes as long
-// as most of the work done in them. Larger blocks the heap would map anew each time, too. They are mapped here instead,
-// in large pages, which take less time to touch. The heap might keep the wish for such pages when a block is freed: a
-// few small blocks of the host's would then take up 2 MiB each.
+// Blocks of less than 32 MiB come from the heap, which keeps their pages for the next ones: to touch new pages takes as
+// long as most of the work done in them. Larger blocks the heap would map anew each time, too. They are mapped here
+// instead, in large pages, which take less time to touch. The heap might keep the wish for such pages when a block is
+// freed: a few small blocks of the host's would then take up 2 MiB each.
 constexpr int64_t largePage = 2 << 20, largeBlock = 32 << 20;
 
 // Stands before each block: the memory that the block lies in.

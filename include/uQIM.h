@@ -461,7 +461,8 @@ StatusCode qimiFFTInv_PackToR_32f_C1R(const float* src, int32_t srcStep, float* 
  *
  *   float re = a[i].re * b[i].re + a[i].im * b[i].im, im = a[i].im * b[i].re - a[i].re * b[i].im;
  *
- * In photos, large bright areas hide the greatest value. There, divide each product by its magnitude:
+ * In photos, large bright areas may bring the greatest value elsewhere. Against that, divide each product by its
+ * magnitude:
  *
  *   float magnitude = fmaxf(hypotf(re, im), FLT_MIN);
  *   product[i].re = re / magnitude;
