@@ -53,7 +53,7 @@ ClassChoice chooseClass(uint64_t features);
 
 // The class in use, which every export reads: 0 for a processor older than SSE3 (it gets the code of SSE3), 1 SSE3,
 // 2 SSSE3, 3 SSSE3 and MOVBE, 4 SSE4.1, 5 AVX, 6 AVX2. Written when the library is loaded.
-extern "C" __attribute__((visibility("hidden"))) int32_t processorClass;
+extern "C" int32_t processorClass;
 
 uint64_t getCpuFeatures();
 // The feature mask and, where info isn't null, what CPUID says of leaf 1. When *mask holds featureInfoAsked on

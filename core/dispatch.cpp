@@ -1,25 +1,7 @@
 // The exports that have a body for each processor class. Each is a jump through its row of bodies, by the class in use.
-// The jump is written in assembly: C++ would have to repeat the parameters of every function.
 #include "core/cpu.h"
+#include "core/export.h"
 #include "uQIM.h"
-
-__asm__(R"(
-.macro jump_by_class name
-  .pushsection .text  # left again at the end: what the compiler writes next belongs elsewhere
-  .balign 16
-  .globl \name
-  .type \name, @function
-\name:
-  .cfi_startproc
-  endbr64
-  movslq processorClass(%rip), %rax
-  lea \name\()_row(%rip), %r11
-  jmp *(%r11, %rax, 8)
-  .cfi_endproc
-  .size \name, . - \name
-  .popsection
-.endm
-)");
 
 #ifdef QIM_CLASS  // compiled for the tests of one class, which hold no other
 #define NAMESPACE_OF(processorClass) qim::QIM_CLASS
@@ -33,16 +15,25 @@ __asm__(R"(
     decltype(::name) name;                 \
   }
 
-// Rows are in the order of processorClass.
-#define EXPORT(name)                                                                                  \
+// Rows are in the order of processorClass. The jump has a name of its own in C++, where it would have to repeat the
+// parameters of its export; the linker knows it by the export's.
+#define EXPORT(number, name)                                                                          \
   DECLARE_BODY(k3, name)                                                                              \
   DECLARE_BODY(k4, name)                                                                              \
   DECLARE_BODY(k5, name)                                                                              \
   DECLARE_BODY(k6, name)                                                                              \
   DECLARE_BODY(k7, name)                                                                              \
-  extern "C" __attribute__((used, visibility("hidden"))) decltype(name)* const name##_row[] = {       \
+  extern "C" __attribute__((used)) decltype(name)* const name##_row[] = {                             \
       NAMESPACE_OF(k3)::name, NAMESPACE_OF(k3)::name, NAMESPACE_OF(k4)::name, NAMESPACE_OF(k4)::name, \
       NAMESPACE_OF(k5)::name, NAMESPACE_OF(k6)::name, NAMESPACE_OF(k7)::name};                        \
-  __asm__("jump_by_class " #name);
+  extern "C" QIM_EXPORTED void name##_jump() __asm__(#name);                                          \
+  __attribute__((naked)) void name##_jump() {                                                         \
+    __asm__(                                                                                          \
+        "movslq processorClass(%rip), %rax\n"                                                         \
+        "lea " #name                                                                                  \
+        "_row(%rip), %r11\n"                                                                          \
+        "jmp *(%r11, %rax, 8)");                                                                      \
+  }
+#define CORE_EXPORT(number, name)
 
 #include "core/exports.def"

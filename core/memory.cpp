@@ -1,49 +1,31 @@
 #include "core/memory.h"
 
 #include <stdlib.h>
-#include <sys/mman.h>
 
 #include "core/export.h"
 #include "core/round.h"
+#include "core/system.h"
 #include "uQIM.h"
 
 namespace qim {
 
-constexpr int64_t alignment = 64;
-
-// Blocks of less than 32 MiB come from the heap, which keeps their pages for the next ones: to touch new pages takes as
-// long as most of the work done in them. Larger blocks the heap would map anew each time, too. They are mapped here
-// instead, in large pages, which take less time to touch. The heap might keep the wish for such pages when a block is
-// freed: a few small blocks of the host's would then take up 2 MiB each.
-constexpr int64_t largePage = 2 << 20, largeBlock = 32 << 20;
-
-// Stands before each block: the memory that the block lies in.
-struct alignas(alignment) Origin {
-  void* memory;
-  size_t mapped;  // its size where it was mapped, 0 where it is the heap's
-};
+constexpr int64_t alignment = alignof(Origin);
 
 void* alignedMalloc(int64_t size) noexcept {
   if (size <= 0 || size > INT64_MAX / 2) return nullptr;
-  const bool large = size >= largeBlock;
-  const int64_t boundary = large ? largePage : alignment;
+  if (size >= largeBlock) return mapBlock(size);
   // What malloc() returns begins at a multiple of 16 already.
-  const size_t bytes = size_t(int64_t(sizeof(Origin)) + boundary - 16 + roundUp(size, boundary));
-  void* const memory =
-      large ? mmap(nullptr, bytes, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0) : malloc(bytes);
-  if (!memory || memory == MAP_FAILED) return nullptr;
-  Origin* const block = alignUp(static_cast<Origin*>(memory) + 1, boundary);
-  block[-1] = {memory, large ? bytes : 0};
-  // An end that fills less than half a large page stays in small ones: the page would take up the rest of its memory,
-  // too. Where the system ignores the wish, only time is lost.
-  if (large) madvise(block, size_t((size + largePage / 2) / largePage * largePage), MADV_HUGEPAGE);
+  void* const memory = malloc(size_t(int64_t(sizeof(Origin)) + alignment - 16 + roundUp(size, alignment)));
+  if (!memory) return nullptr;
+  Origin* const block = alignUp(static_cast<Origin*>(memory) + 1, alignment);
+  block[-1] = {memory, 0};
   return block;
 }
 
 void alignedFree(void* block) noexcept {
   if (!block) return;
   const Origin origin = static_cast<Origin*>(block)[-1];
-  if (origin.mapped) munmap(origin.memory, origin.mapped);
+  if (origin.mapped) unmapBlock(origin);
   else free(origin.memory);
 }
 

@@ -21,8 +21,8 @@ __attribute__((constructor(101))) static void leaveOutWhatTheProcessorLacks() {
 }
 #endif
 
-// The library's calls of malloc, free and mmap come here: the linker puts these functions in their place. Every block
-// of the heap's ends less than 16 bytes before a page that may not be touched. All bytes of its pages are 0xFF at
+// The library's calls of malloc, free and mapBlock come here: the linker puts these functions in their place. Every
+// block of the heap's ends less than 16 bytes before a page that may not be touched. All bytes of its pages are 0xFF at
 // first: floats that the library reads before it has written them are NaN, and free sees what was written before the
 // block.
 int mallocsUntilRefusal = -1;
@@ -31,22 +31,21 @@ static bool refused() {
   if (mallocsUntilRefusal >= 0) mallocsUntilRefusal--;
   return now;
 }
-extern "C" void* __real_mmap(void* address, size_t size, int access, int flags, int file, off_t offset);
-extern "C" void* __wrap_mmap(void* address, size_t size, int access, int flags, int file, off_t offset) {
-  const bool image = access == PROT_NONE;  // of a test, see tests/frame.h
-  return !image && refused() ? MAP_FAILED : __real_mmap(address, size, access, flags, file, offset);
-}
+extern "C" void* __real_mapBlock(int64_t size);
+extern "C" void* __wrap_mapBlock(int64_t size) { return refused() ? nullptr : __real_mapBlock(size); }
 
 constexpr size_t page = 4096;
 static std::map<void*, size_t> blocks;  // with the size of the memory that was mapped for each
+static bool watching = false;           // from main() on: the runtime of C keeps blocks that it has asked for before
 extern "C" void* __real_malloc(size_t size);
 extern "C" void* __wrap_malloc(size_t size) {
+  if (!watching) return __real_malloc(size);
   if (refused()) return nullptr;
 #ifdef __SANITIZE_ADDRESS__  // the sanitizer watches blocks of its own better
   return __real_malloc(size);
 #endif
   const size_t bytes = (size + page - 1) & -page;
-  void* const start = __real_mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  void* const start = mmap(nullptr, bytes + page, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
   if (start == MAP_FAILED) return nullptr;
   mprotect(start, bytes, PROT_READ | PROT_WRITE);
   memset(start, 0xFF, bytes);
@@ -64,22 +63,39 @@ extern "C" void __wrap_free(void* block) {
   blocks.erase(found);
 }
 
-// Says where a test was when it touched memory that it may not touch, then leaves the signal to whoever had it before.
-static struct sigaction before;
-static void reportStrayAccess(int signal, siginfo_t* info, void*) {
+// Says where a test was when it touched memory that it may not touch, then leaves the error to whoever had it before.
+static void reportStrayAccess(const void* address) {
   const testing::TestInfo* const test = testing::UnitTest::GetInstance()->current_test_info();
   ADD_FAILURE() << (test ? std::string(test->test_suite_name()) + "." + test->name() : "no test") << " touched address "
-                << info->si_addr;
+                << address;
   fflush(stdout);
-  sigaction(signal, &before, nullptr);
 }
-
-int main(int argc, char** argv) {
-  testing::InitGoogleTest(&argc, argv);
+#ifdef _WIN32
+static void watchAccesses() {
+  SetUnhandledExceptionFilter([](EXCEPTION_POINTERS* error) -> LONG {
+    const EXCEPTION_RECORD& record = *error->ExceptionRecord;
+    if (record.ExceptionCode == EXCEPTION_ACCESS_VIOLATION)
+      reportStrayAccess(reinterpret_cast<void*>(record.ExceptionInformation[1]));
+    return EXCEPTION_EXECUTE_HANDLER;
+  });
+}
+#else
+static void watchAccesses() {
+  static struct sigaction before;
   struct sigaction report = {};
-  report.sa_sigaction = reportStrayAccess;
+  report.sa_sigaction = [](int signal, siginfo_t* info, void*) {
+    reportStrayAccess(info->si_addr);
+    sigaction(signal, &before, nullptr);
+  };
   report.sa_flags = SA_SIGINFO;
   sigaction(SIGSEGV, &report, &before);
+}
+#endif
+
+int main(int argc, char** argv) {
+  watching = true;
+  testing::InitGoogleTest(&argc, argv);
+  watchAccesses();
   const int result = RUN_ALL_TESTS();
   if (blocks.empty()) return result;
   printf("%zu blocks of memory were never released.\n", blocks.size());

@@ -12,13 +12,13 @@ class WarpTrack {
   // inside() tells whether the source pixel at or before a place is one of those from `least` to `greatest`, both
   // included. These are chosen so that all neighbours that the interpolation reads lie in the image then.
   WarpTrack(double step, int64_t least, int64_t greatest)
-      : step(uint64_t(lrint(step * one))),
+      : step(uint64_t(llrint(step * one))),
         least(uint64_t(least) << 32),
         range(greatest >= least ? uint64_t(greatest + 1 - least) << 32 : 0) {
     for (int i = 0; i < lanes<U64>; i++) wideRamp[i] = i * this->step;
     for (int i = 0; i < lanes<U32>; i++) ramp[i] = uint32_t(i * this->step);
   }
-  void begin(double place) { start = uint64_t(lrint(place * one)); }
+  void begin(double place) { start = uint64_t(llrint(place * one)); }
 
   uint64_t operator[](int64_t k) const { return start + uint64_t(k) * step; }
   bool inside(int64_t k) const { return (*this)[k] - least < range; }

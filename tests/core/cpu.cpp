@@ -50,8 +50,6 @@ enum : uint32_t {
   bmi2 = 1 << 8,
 };
 
-TEST(Cpu, LoadingChoosesTheClass) { EXPECT_EQ(processorClass, chooseClass(featureMask(Cpu())).processorClass); }
-
 TEST(Cpu, ClassFollowsFeatures) {
   const struct {
     const char* processor;

@@ -1,7 +1,6 @@
 #include "core/memory.h"
 
 #include <algorithm>
-#include <fstream>
 
 #include "tests/frame.h"
 
@@ -44,14 +43,6 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
   uint8_t* const work = static_cast<uint8_t*>(alignedMalloc(size));
   if (work) work[size - 1] = 1;
   alignedFree(work);
-}
-
-// What is marked for large pages (hg) is unmapped when it is freed. The heap, which is the host's, might keep the mark.
-TEST(Memory, LargeBlocksLeaveNothingBehind) {
-  qimsFree(qimsMalloc_8u(40 << 20));
-  std::ifstream maps("/proc/self/smaps");
-  const std::string text(std::istreambuf_iterator<char>(maps), {});
-  EXPECT_EQ(text.find(" hg"), text.npos);
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {

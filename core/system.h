@@ -1,0 +1,22 @@
+// What the library asks of the operating system: core/linux.cpp and core/windows.cpp have it. Besides, they let it
+// choose its processor class when a host loads it.
+#pragma once
+#include <stddef.h>
+#include <stdint.h>
+
+namespace qim {
+
+// Stands before each block that the library hands out: the memory that the block lies in.
+struct alignas(64) Origin {
+  void* memory;
+  size_t mapped;  // its size where the system mapped it, 0 where it is the heap's
+};
+
+// Blocks of this size and larger ones are mapped by mapBlock(), smaller ones come from the heap.
+extern const int64_t largeBlock;
+
+// A block of at least `size` bytes with its origin before it, or null. Tests put a function of their own in its place.
+extern "C" void* mapBlock(int64_t size);
+void unmapBlock(const Origin& origin);
+
+}  // namespace qim

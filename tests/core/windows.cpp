@@ -1,0 +1,80 @@
+#include <thread>
+
+#include "core/cpu.h"
+#include "core/memory.h"
+#include "tests/frame.h"
+
+namespace qim::QIM_CLASS {
+
+// uQIM.dll as a host loads it.
+struct Dll {
+  const HMODULE module = LoadLibraryA("uQIM.dll");
+  ~Dll() { FreeLibrary(module); }
+  template <class Function>
+  Function* find(const char* name) const {
+    return reinterpret_cast<Function*>(reinterpret_cast<void*>(GetProcAddress(module, name)));
+  }
+};
+
+TEST(Windows, LoadingChoosesTheClass) {
+  initLibrary();  // what the system does for a DLL
+  EXPECT_STREQ(Dll().find<decltype(qimiGetLibVersion)>("qimiGetLibVersion")()->targetCpu,
+               qimiGetLibVersion()->targetCpu);
+}
+
+static size_t memoryInUse() {
+  size_t bytes = 0;
+  MEMORY_BASIC_INFORMATION region;
+  for (char* at = nullptr; VirtualQuery(at, &region, sizeof region); at += region.RegionSize)
+    if (region.State == MEM_COMMIT) bytes += region.RegionSize;
+  return bytes;
+}
+
+TEST(Windows, UnloadingLeavesNoMemoryBehind) {
+  size_t before = 0;
+  for (int i = 0; i < 10; i++) {
+    const Dll dll;
+    int32_t step;
+    dll.find<decltype(qimiFree)>("qimiFree")(
+        dll.find<decltype(qimiMalloc_8u_C1)>("qimiMalloc_8u_C1")(4096, 4096, &step));
+    if (i == 1) before = memoryInUse();
+  }
+  EXPECT_LT(memoryInUse(), before + (1 << 20));
+}
+
+// Blocks that were released serve the next requests, but together they hold less than 128 MiB.
+TEST(Windows, KeepsTheLastBlocks) {
+  const size_t before = memoryInUse();
+  for (int megabytes : {1, 16, 40, 100}) {
+    void* blocks[20];
+    for (void*& block : blocks) block = alignedMalloc(int64_t(megabytes) << 20);
+    for (void* block : blocks) alignedFree(block);
+    EXPECT_LT(memoryInUse(), before + (128 << 20));
+    if (megabytes == 100) continue;
+    void* const again = alignedMalloc((int64_t(megabytes) << 20) * 3 / 4);
+    EXPECT_EQ(again, blocks[19]);
+    void* const another = alignedMalloc(int64_t(megabytes) << 20);
+    EXPECT_NE(another, again);
+    alignedFree(another);
+    alignedFree(again);
+  }
+}
+
+// No block serves two threads at the same time.
+TEST(Windows, ThreadsShareKeptBlocks) {
+  std::vector<std::thread> threads;
+  for (uint8_t name = 0; name < 8; name++)
+    threads.emplace_back([name] {
+      for (int64_t i = 0; i < 20000; i++) {
+        const int64_t size = (150 + i * (name + 1) % 7 * 100) << 10;
+        uint8_t* const block = static_cast<uint8_t*>(alignedMalloc(size));
+        block[0] = block[size - 1] = name;
+        std::this_thread::yield();
+        if (block[0] != name || block[size - 1] != name) ADD_FAILURE() << "block " << i;
+        alignedFree(block);
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+}
+
+}  // namespace qim::QIM_CLASS
