@@ -3,6 +3,7 @@
 #pragma once
 #include <stddef.h>
 #include <stdint.h>
+#include <string.h>
 
 namespace qim {
 
@@ -18,5 +19,12 @@ extern const int64_t largeBlock;
 // A block of at least `size` bytes with its origin before it, or null. Tests put a function of their own in its place.
 extern "C" void* mapBlock(int64_t size);
 void unmapBlock(const Origin& origin);
+
+// Copies a long run of bytes by the processor's quickest way. `dst` may be `src`, but not overlap it otherwise.
+#ifdef _WIN32
+void copyLong(void* dst, const void* src, size_t count);
+#else
+static inline void copyLong(void* dst, const void* src, size_t count) { memmove(dst, src, count); }
+#endif
 
 }  // namespace qim

@@ -13,11 +13,11 @@ namespace qim {
 // released are kept for the next calls.
 const int64_t largeBlock = 128 << 10;
 
-// A kept block is one number: the address of its memory, which is a multiple of 64 KiB, plus its size in units of
-// 64 KiB. 0 is an empty place. The newest block stands first. Each place takes blocks of half the size that the one
-// before it takes: less than 128 MiB are kept in all.
-constexpr size_t unit = 64 << 10, mostKept = 64 << 20;
-static std::atomic<uint64_t> kept[8];
+// The kept blocks, the one that was released last first. Each is one number, so that threads need no lock: the address
+// of its memory, a multiple of 64 KiB, plus its size in units of 64 KiB. 0 is an empty place.
+constexpr size_t unit = 64 << 10, places = 32, mostKept = 128 << 20;
+static std::atomic<uint64_t> kept[places];
+static std::atomic<size_t> keptBytes;
 
 static uint64_t pack(const Origin& origin) { return uint64_t(origin.memory) + origin.mapped / unit; }
 static Origin unpack(uint64_t block) { return {reinterpret_cast<void*>(block / unit * unit), block % unit * unit}; }
@@ -26,12 +26,20 @@ static void unmap(const Origin& origin) {
   if (origin.memory) VirtualFree(origin.memory, 0, MEM_RELEASE);
 }
 
-// A new block of that many bytes, or a kept one of up to twice as many.
+static void forget(std::atomic<uint64_t>& place) {
+  const Origin origin = unpack(place.exchange(0));
+  keptBytes -= origin.mapped;
+  unmap(origin);
+}
+
+// A kept block of that many bytes, or of up to twice as many, or else a new one.
 static Origin map(size_t bytes) {
   for (auto& place : kept) {
     uint64_t block = place;
     const Origin origin = unpack(block);
-    if (origin.mapped >= bytes && origin.mapped / 2 <= bytes && place.compare_exchange_strong(block, 0)) return origin;
+    if (origin.mapped < bytes || origin.mapped / 2 > bytes || !place.compare_exchange_strong(block, 0)) continue;
+    keptBytes -= origin.mapped;
+    return origin;
   }
   return {VirtualAlloc(nullptr, bytes, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE), bytes};
 }
@@ -45,15 +53,24 @@ void* mapBlock(int64_t size) {
 }
 
 void unmapBlock(const Origin& released) {
+  if (released.mapped > mostKept) return unmap(released);
+  keptBytes += released.mapped;
+  for (size_t i = places; keptBytes > mostKept && i--;) forget(kept[i]);
   Origin origin = released;
-  size_t most = mostKept;
-  for (auto& place : kept) {
-    if (origin.mapped > most) break;
+  for (auto& place : kept) {  // the older blocks move on by a place, up to the first empty one
     origin = unpack(place.exchange(pack(origin)));
     if (!origin.memory) return;
-    most /= 2;
   }
+  keptBytes -= origin.mapped;
   unmap(origin);
+}
+
+// Whether the processor copies quickly by a single instruction (ERMS). Then memmove() takes up to twice as long.
+static const bool hasFastCopy = Cpu().maxLeaf() >= 7 && (Cpu().cpuid(7, 0).ebx >> 9 & 1);
+
+void copyLong(void* dst, const void* src, size_t count) {
+  if (hasFastCopy) __asm__ volatile("rep movsb" : "+D"(dst), "+S"(src), "+c"(count) : : "memory");
+  else memmove(dst, src, count);
 }
 
 // What the system calls when a host loads the library, and when the host unloads it.
@@ -61,7 +78,7 @@ extern "C" int libraryDllMain(void* module, uint32_t reason, void* reserved) __a
 int libraryDllMain(void* /*module*/, uint32_t reason, void* /*reserved*/) {
   if (reason == DLL_PROCESS_ATTACH) initLibrary();
   if (reason == DLL_PROCESS_DETACH)
-    for (auto& place : kept) unmap(unpack(place.exchange(0)));
+    for (auto& place : kept) forget(place);
   return 1;
 }
 

@@ -42,22 +42,25 @@ TEST(Windows, UnloadingLeavesNoMemoryBehind) {
   EXPECT_LT(memoryInUse(), before + (1 << 20));
 }
 
-// Blocks that were released serve the next requests, but together they hold less than 128 MiB.
+// Blocks that were released serve the next requests, but together they hold no more than 128 MiB.
 TEST(Windows, KeepsTheLastBlocks) {
   const size_t before = memoryInUse();
-  for (int megabytes : {1, 16, 40, 100}) {
-    void* blocks[20];
-    for (void*& block : blocks) block = alignedMalloc(int64_t(megabytes) << 20);
+  for (int64_t megabytes : {1, 16, 40, 100}) {
+    void* blocks[40];
+    for (void*& block : blocks) block = alignedMalloc(megabytes << 20);
     for (void* block : blocks) alignedFree(block);
-    EXPECT_LT(memoryInUse(), before + (128 << 20));
-    if (megabytes == 100) continue;
-    void* const again = alignedMalloc((int64_t(megabytes) << 20) * 3 / 4);
-    EXPECT_EQ(again, blocks[19]);
-    void* const another = alignedMalloc(int64_t(megabytes) << 20);
-    EXPECT_NE(another, again);
-    alignedFree(another);
+    const size_t kept = memoryInUse();
+    EXPECT_LE(kept, before + (128 << 20));
+    void* const again = alignedMalloc((megabytes << 20) * 3 / 4);
+    EXPECT_EQ(memoryInUse(), kept);
+    void* const muchSmaller = alignedMalloc((megabytes << 20) / 4);
+    EXPECT_GT(memoryInUse(), kept);
+    alignedFree(muchSmaller);
     alignedFree(again);
   }
+  const size_t kept = memoryInUse();
+  alignedFree(alignedMalloc(200 << 20));
+  EXPECT_EQ(memoryInUse(), kept);
 }
 
 // No block serves two threads at the same time.
