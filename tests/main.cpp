@@ -36,7 +36,7 @@ extern "C" void* __wrap_mapBlock(int64_t size) { return refused() ? nullptr : __
 
 constexpr size_t page = 4096;
 static std::map<void*, size_t> blocks;  // with the size of the memory that was mapped for each
-static bool watching = false;           // from main() on: the runtime of C keeps blocks that it has asked for before
+bool watching = false;                  // from main() on: the runtime of C keeps blocks that it has asked for before
 extern "C" void* __real_malloc(size_t size);
 extern "C" void* __wrap_malloc(size_t size) {
   if (!watching) return __real_malloc(size);

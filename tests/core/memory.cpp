@@ -4,6 +4,8 @@
 
 #include "tests/frame.h"
 
+extern bool watching;  // see tests/main.cpp
+
 namespace qim::QIM_CLASS {
 
 TEST(Memory, ImagesHavePaddedRows) {
@@ -25,9 +27,11 @@ TEST(Memory, ImagesHavePaddedRows) {
   expect(qimiMalloc_32f_C1(17, height, &step), 128);
 }
 
-// Blocks that are too short lie over each other, small ones and those in large pages.
+// Blocks that are too short lie over each other, small ones and those in large pages. The smallest come from the heap
+// itself, as in a host: each of those that tests watch has pages of its own.
 TEST(Memory, BlocksHoldWhatWasAskedFor) {
-  for (int length : {100000, 8 << 20, 17 << 19}) {
+  for (int length : {112, 100000, 8 << 20, 17 << 19}) {
+    watching = length > 112;
     std::vector<float*> blocks;
     for (int i = 0; i < 4; i++) blocks.push_back(std::fill_n(qimsMalloc_32f(length), length, float(i)) - length);
     for (int i = 0; i < 4; i++) {
@@ -60,7 +64,7 @@ TEST(Memory, RefusesWhatDoesNotFit) {
   EXPECT_EQ(qimiMalloc_8u_C1(INT32_MAX, 1, &step), nullptr);
   EXPECT_EQ(step, 0);
   for (int length : {0x40000010, 0x20000000, -1}) EXPECT_EQ(qimsMalloc_32f(length), nullptr);
-  EXPECT_EQ(alignedMalloc(INT64_MAX), nullptr);
+  for (int64_t size : {INT64_MAX, int64_t(1) << 47}) EXPECT_EQ(alignedMalloc(size), nullptr);  // more than addresses
   EXPECT_EQ(qimsMalloc_8u(0), nullptr);
   for (int length : {1, 40 << 20}) {
     mallocsUntilRefusal = 0;

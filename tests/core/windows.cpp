@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <thread>
 
 #include "core/cpu.h"
@@ -26,7 +27,7 @@ static size_t memoryInUse() {
   size_t bytes = 0;
   MEMORY_BASIC_INFORMATION region;
   for (char* at = nullptr; VirtualQuery(at, &region, sizeof region); at += region.RegionSize)
-    if (region.State == MEM_COMMIT) bytes += region.RegionSize;
+    if (region.State != MEM_FREE) bytes += region.RegionSize;
   return bytes;
 }
 
@@ -42,21 +43,25 @@ TEST(Windows, UnloadingLeavesNoMemoryBehind) {
   EXPECT_LT(memoryInUse(), before + (1 << 20));
 }
 
-// Blocks that were released serve the next requests, but together they hold no more than 128 MiB.
+// Blocks that were released serve the next requests: the last 32, but together they hold no more than 128 MiB.
 TEST(Windows, KeepsTheLastBlocks) {
-  const size_t before = memoryInUse();
+  alignedFree(alignedMalloc(127 << 20));  // takes the place of what other tests have left
+  const size_t before = memoryInUse() - (127 << 20);
   for (int64_t megabytes : {1, 16, 40, 100}) {
-    void* blocks[40];
-    for (void*& block : blocks) block = alignedMalloc(megabytes << 20);
+    void* blocks[160] = {};  // more than 128 MiB, and more than 32 small ones
+    for (int64_t i = 0; i < 160; i += megabytes) blocks[i] = alignedMalloc(megabytes << 20);
     for (void* block : blocks) alignedFree(block);
     const size_t kept = memoryInUse();
     EXPECT_LE(kept, before + (128 << 20));
-    void* const again = alignedMalloc((megabytes << 20) * 3 / 4);
-    EXPECT_EQ(memoryInUse(), kept);
+    EXPECT_GE(kept, before + (std::min<size_t>(32 * megabytes, 90) << 20));
+    for (int i = 0; i < 130; i++) {
+      void* const again = alignedMalloc((megabytes << 20) * (3 + i % 2) / 4);
+      ASSERT_EQ(memoryInUse(), kept) << megabytes << " MiB, request " << i;
+      alignedFree(again);
+    }
     void* const muchSmaller = alignedMalloc((megabytes << 20) / 4);
     EXPECT_GT(memoryInUse(), kept);
     alignedFree(muchSmaller);
-    alignedFree(again);
   }
   const size_t kept = memoryInUse();
   alignedFree(alignedMalloc(200 << 20));
