@@ -1,5 +1,5 @@
-// What the library asks of the operating system: core/linux.cpp and core/windows.cpp have it. Besides, they let it
-// choose its processor class when a host loads it.
+// What the library asks of the operating system. core/linux.cpp and core/windows.cpp have these functions. They also
+// call initLibrary() when a host loads the library.
 #pragma once
 #include <stddef.h>
 #include <stdint.h>

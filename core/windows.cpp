@@ -16,6 +16,7 @@ const int64_t largeBlock = 128 << 10;
 // The kept blocks, the one that was released last first. Each is one number, so that threads need no lock: the address
 // of its memory, a multiple of 64 KiB, plus its size in units of 64 KiB. 0 is an empty place.
 constexpr size_t unit = 64 << 10, places = 32, mostKept = 128 << 20;
+static_assert(mostKept / unit < unit, "sizes would change addresses");
 static std::atomic<uint64_t> kept[places];
 static std::atomic<size_t> keptBytes;
 
@@ -32,7 +33,11 @@ static void forget(std::atomic<uint64_t>& place) {
   unmap(origin);
 }
 
-// A kept block of that many bytes, or of up to twice as many, or else a new one.
+static void forgetAll() {
+  for (auto& place : kept) forget(place);
+}
+
+// A kept block of at least `bytes`, and at most twice as many, or else a new one.
 static Origin map(size_t bytes) {
   for (auto& place : kept) {
     uint64_t block = place;
@@ -41,7 +46,13 @@ static Origin map(size_t bytes) {
     keptBytes -= origin.mapped;
     return origin;
   }
-  return {VirtualAlloc(nullptr, bytes, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE), bytes};
+  const auto mapNew = [=] { return VirtualAlloc(nullptr, bytes, MEM_RESERVE | MEM_COMMIT, PAGE_READWRITE); };
+  void* memory = mapNew();
+  if (!memory) {  // the kept blocks may hold what is missing
+    forgetAll();
+    memory = mapNew();
+  }
+  return {memory, bytes};
 }
 
 void* mapBlock(int64_t size) {
@@ -55,17 +66,18 @@ void* mapBlock(int64_t size) {
 void unmapBlock(const Origin& released) {
   if (released.mapped > mostKept) return unmap(released);
   keptBytes += released.mapped;
-  for (size_t i = places; keptBytes > mostKept && i--;) forget(kept[i]);
   Origin origin = released;
   for (auto& place : kept) {  // the older blocks move on by a place, up to the first empty one
     origin = unpack(place.exchange(pack(origin)));
-    if (!origin.memory) return;
+    if (!origin.memory) break;
   }
   keptBytes -= origin.mapped;
   unmap(origin);
+  for (size_t i = places; keptBytes > mostKept && i--;) forget(kept[i]);
 }
 
-// Whether the processor copies quickly by a single instruction (ERMS). Then memmove() takes up to twice as long.
+// Whether the processor copies quickly by a single instruction (ERMS). It took half of the time that memmove() took,
+// measured with the C library of Wine.
 static const bool hasFastCopy = Cpu().maxLeaf() >= 7 && (Cpu().cpuid(7, 0).ebx >> 9 & 1);
 
 void copyLong(void* dst, const void* src, size_t count) {
@@ -73,12 +85,12 @@ void copyLong(void* dst, const void* src, size_t count) {
   else memmove(dst, src, count);
 }
 
-// What the system calls when a host loads the library, and when the host unloads it.
+// The system calls this function, which it knows by the name DllMain, when a host loads the library and when the host
+// unloads it.
 extern "C" int libraryDllMain(void* module, uint32_t reason, void* reserved) __asm__("DllMain");
 int libraryDllMain(void* /*module*/, uint32_t reason, void* /*reserved*/) {
   if (reason == DLL_PROCESS_ATTACH) initLibrary();
-  if (reason == DLL_PROCESS_DETACH)
-    for (auto& place : kept) forget(place);
+  if (reason == DLL_PROCESS_DETACH) forgetAll();
   return 1;
 }
 

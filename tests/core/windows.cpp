@@ -18,9 +18,10 @@ struct Dll {
 };
 
 TEST(Windows, LoadingChoosesTheClass) {
-  initLibrary();  // what the system does for a DLL
-  EXPECT_STREQ(Dll().find<decltype(qimiGetLibVersion)>("qimiGetLibVersion")()->targetCpu,
-               qimiGetLibVersion()->targetCpu);
+  const char* const names[] = {"k3", "k3", "k4", "j4", "k5", "k6", "k7"};
+  const Dll dll;
+  EXPECT_STREQ(dll.find<decltype(qimiGetLibVersion)>("qimiGetLibVersion")()->targetCpu,
+               names[chooseClass(featureMask(Cpu())).processorClass]);
 }
 
 static size_t memoryInUse() {
@@ -53,7 +54,7 @@ TEST(Windows, KeepsTheLastBlocks) {
     for (void* block : blocks) alignedFree(block);
     const size_t kept = memoryInUse();
     EXPECT_LE(kept, before + (128 << 20));
-    EXPECT_GE(kept, before + (std::min<size_t>(32 * megabytes, 90) << 20));
+    EXPECT_GE(kept, before + (std::min<size_t>(32 * megabytes, 90) << 20));  // as many of these sizes as fit
     for (int i = 0; i < 130; i++) {
       void* const again = alignedMalloc((megabytes << 20) * (3 + i % 2) / 4);
       ASSERT_EQ(memoryInUse(), kept) << megabytes << " MiB, request " << i;
