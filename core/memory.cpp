@@ -24,7 +24,7 @@ void* alignedMalloc(int64_t size) noexcept {
 
 void alignedFree(void* block) noexcept {
   if (!block) return;
-  const Origin origin = static_cast<Origin*>(block)[-1];
+  const Origin& origin = static_cast<Origin*>(block)[-1];
   if (origin.mapped) unmapBlock(origin);
   else free(origin.memory);
 }
