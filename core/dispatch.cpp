@@ -15,8 +15,8 @@
     decltype(::name) name;                 \
   }
 
-// Rows are in the order of processorClass. The jump has a name of its own in C++, where it would have to repeat the
-// parameters of its export; the linker knows it by the export's.
+// Rows are in the order of processorClass. For C++, a jump is a function of its own without parameters, or each would
+// have to repeat those of its export. For the linker, it has the export's name.
 #define EXPORT(number, name)                                                                          \
   DECLARE_BODY(k3, name)                                                                              \
   DECLARE_BODY(k4, name)                                                                              \

@@ -1,5 +1,5 @@
-// What the library asks of the operating system. core/linux.cpp and core/windows.cpp have these functions. They also
-// call initLibrary() when a host loads the library.
+// What the library asks of the operating system. core/linux.cpp and core/windows.cpp have these functions. Both
+// files also call initLibrary() when a host loads the library.
 #pragma once
 #include <stddef.h>
 #include <stdint.h>
@@ -18,6 +18,7 @@ extern const int64_t largeBlock;
 
 // A block of at least `size` bytes with its origin before it, or null. Tests put a function of their own in its place.
 extern "C" void* mapBlock(int64_t size);
+// `origin` lies in the memory that is released: it can't be read afterwards.
 void unmapBlock(const Origin& origin);
 
 // Copies a long run of bytes by the processor's quickest way. `dst` may be `src`, but not overlap it otherwise.

@@ -1,4 +1,4 @@
-// The system's memory for tests, by the names and with the arguments that it has on Linux.
+// The functions by which tests ask Linux for memory, made of those of Windows.
 #pragma once
 #include <windows.h>
 #undef near
