@@ -17,6 +17,10 @@
 
 // Rows are in the order of processorClass. For C++, a jump is a function of its own without parameters, or each would
 // have to repeat those of its export. For the linker, it has the export's name.
+//
+// A jump leaves the caller's arguments where they are. Flags like -fstack-protector-all or -pg have the compiler put
+// code of its own at the start of functions, naked ones, too, and that would overwrite the arguments: hence the
+// attributes.
 #define EXPORT(number, name)                                                                          \
   DECLARE_BODY(k3, name)                                                                              \
   DECLARE_BODY(k4, name)                                                                              \
@@ -27,7 +31,8 @@
       NAMESPACE_OF(k3)::name, NAMESPACE_OF(k3)::name, NAMESPACE_OF(k4)::name, NAMESPACE_OF(k4)::name, \
       NAMESPACE_OF(k5)::name, NAMESPACE_OF(k6)::name, NAMESPACE_OF(k7)::name};                        \
   extern "C" QIM_EXPORTED void name##_jump() __asm__(#name);                                          \
-  __attribute__((naked)) void name##_jump() {                                                         \
+  __attribute__((naked, no_stack_protector, no_instrument_function,                                   \
+                 no_profile_instrument_function)) void name##_jump() {                                \
     __asm__(                                                                                          \
         "movslq processorClass(%rip), %rax\n"                                                         \
         "lea " #name                                                                                  \
