@@ -3,7 +3,6 @@
 #pragma once
 #include <stddef.h>
 #include <stdint.h>
-#include <string.h>
 
 namespace qim {
 
@@ -21,11 +20,12 @@ extern "C" void* mapBlock(int64_t size);
 // `origin` lies in the memory that is released: it can't be read afterwards.
 void unmapBlock(const Origin& origin);
 
-// Copies a long run of bytes by the processor's quickest way. `dst` may be `src`, but not overlap it otherwise.
+// Whether memmove() is the quickest way to copy long runs. The C library of Linux knows which way each processor copies
+// best. On Windows, hosts bring different ones, some of which take twice as long as a plain loop over vectors.
 #ifdef _WIN32
-void copyLong(void* dst, const void* src, size_t count);
+constexpr bool quickMemmove = false;
 #else
-static inline void copyLong(void* dst, const void* src, size_t count) { memmove(dst, src, count); }
+constexpr bool quickMemmove = true;
 #endif
 
 }  // namespace qim

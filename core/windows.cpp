@@ -76,15 +76,6 @@ void unmapBlock(const Origin& released) {
   for (size_t i = places; keptBytes > mostKept && i--;) forget(kept[i]);
 }
 
-// Whether the processor copies quickly by a single instruction (ERMS). It took half of the time that memmove() took,
-// measured with the C library of Wine.
-static const bool hasFastCopy = Cpu().maxLeaf() >= 7 && (Cpu().cpuid(7, 0).ebx >> 9 & 1);
-
-void copyLong(void* dst, const void* src, size_t count) {
-  if (hasFastCopy) __asm__ volatile("rep movsb" : "+D"(dst), "+S"(src), "+c"(count) : : "memory");
-  else memmove(dst, src, count);
-}
-
 // The system calls this function, which it knows by the name DllMain, when a host loads the library and when the host
 // unloads it.
 extern "C" int libraryDllMain(void* module, uint32_t reason, void* reserved) __asm__("DllMain");

@@ -99,14 +99,14 @@ inline ptrdiff_t fetchDistance(int64_t rowBytes, ptrdiff_t step, int64_t height)
   return height == 1 || rowBytes > longRow ? early : (early / rowBytes + 1) * step;
 }
 
-// A streamed run fetches its source `ahead` bytes before it is read. Of the others, long ones are left to copyLong(),
-// which knows the processor's quickest way: those from 32 KiB on, and from 4 KiB on where both sides begin on a line of
-// the cache. For shorter ones, these stores are quicker.
+// A streamed run fetches its source `ahead` bytes before it is read. Of the others, long ones are left to memmove()
+// where that is quick: those from 32 KiB on, and from 4 KiB on where both sides begin on a line of the cache. For
+// shorter ones, these stores are quicker.
 QIM_INLINE inline void copyRun(const uint8_t* src, uint8_t* dst, int64_t count, bool streaming, ptrdiff_t ahead = 0) {
   if (count <= 2 * int64_t(sizeof(Bytes))) return copyShort(src, dst, count);
   const auto onLine = [](const void* p) { return uintptr_t(p) % cacheLine == 0; };
-  if (!streaming && count >= 4 << 10 && (count >= 32 << 10 || (onLine(src) && onLine(dst)))) {
-    copyLong(dst, src, size_t(count));
+  if (quickMemmove && !streaming && count >= 4 << 10 && (count >= 32 << 10 || (onLine(src) && onLine(dst)))) {
+    memmove(dst, src, size_t(count));
     return;
   }
   writeRun(dst, count, streaming, [=](int64_t i) {
