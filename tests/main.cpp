@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <map>
 
+#include "core/system.h"
 #include "tests/classes.h"
 
 #ifdef QIM_CLASS_NAME
@@ -32,7 +33,11 @@ static bool refused() {
   return now;
 }
 extern "C" void* __real_mapBlock(int64_t size);
-extern "C" void* __wrap_mapBlock(int64_t size) { return refused() ? nullptr : __real_mapBlock(size); }
+bool heapIsFull = false;  // the library then asks mapBlock() for small blocks, too
+extern "C" void* __wrap_mapBlock(int64_t size) {
+  const bool refusedByMalloc = size < qim::largeBlock && !heapIsFull;
+  return refusedByMalloc || refused() ? nullptr : __real_mapBlock(size);
+}
 
 constexpr size_t page = 4096;
 static std::map<void*, size_t> blocks;  // with the size of the memory that was mapped for each
@@ -40,7 +45,7 @@ bool watching = false;                  // from main() on: the runtime of C keep
 extern "C" void* __real_malloc(size_t size);
 extern "C" void* __wrap_malloc(size_t size) {
   if (!watching) return __real_malloc(size);
-  if (refused()) return nullptr;
+  if (heapIsFull || refused()) return nullptr;
 #ifdef __SANITIZE_ADDRESS__  // the sanitizer watches blocks of its own better
   return __real_malloc(size);
 #endif

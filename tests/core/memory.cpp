@@ -4,7 +4,7 @@
 
 #include "tests/frame.h"
 
-extern bool watching;  // see tests/main.cpp
+extern bool watching, heapIsFull;  // see tests/main.cpp
 
 namespace qim::QIM_CLASS {
 
@@ -47,6 +47,17 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
   uint8_t* const work = static_cast<uint8_t*>(alignedMalloc(size));
   if (work) work[size - 1] = 1;
   alignedFree(work);
+}
+
+// On Windows, the heap may be full because released blocks are kept: to map a block gives them back.
+TEST(Memory, MapsSmallBlocksWhenTheHeapIsFull) {
+  constexpr int length = 1000;
+  heapIsFull = true;
+  uint8_t* const block = qimsMalloc_8u(length);
+  heapIsFull = false;
+  ASSERT_NE(block, nullptr);
+  memset(block, 1, length);
+  qimsFree(block);
 }
 
 TEST(Memory, RefusesWhatDoesNotFit) {
