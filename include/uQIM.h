@@ -91,6 +91,9 @@ const LibraryVersionRecord* qimsGetLibVersion(void);
  * Blocks start on a 64-byte boundary and aren't cleared. Either free function releases any of them. The rows of an
  * image start on 64-byte boundaries, too: *step receives the bytes from one to the next. The result is null when a size
  * isn't positive, when the block would be larger than 2147483647 bytes, or when the heap refuses.
+ *
+ * On Windows, freed memory doesn't all go back to the system: up to 128 MiB stay for the next calls, until the library
+ * is unloaded.
  */
 uint8_t* qimiMalloc_8u_C1(int32_t width, int32_t height, int32_t* step);
 uint8_t* qimiMalloc_8u_C3(int32_t width, int32_t height, int32_t* step);
