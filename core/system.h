@@ -20,8 +20,10 @@ extern "C" void* mapBlock(int64_t size);
 // `origin` lies in the memory that is released: it can't be read afterwards.
 void unmapBlock(const Origin& origin);
 
-// Whether memmove() is the quickest way to copy long runs. The C library of Linux knows which way each processor copies
-// best. On Windows, hosts bring different ones, some of which take twice as long as a plain loop over vectors.
+// Whether memmove() is the quickest way to copy long runs. On Linux, the C library knows how each processor copies
+// best. On Windows, hosts bring different C libraries, some of them slow. The instruction `rep movsb` is no way out:
+// processors of family 19h report that it is quick, but copy 4 GB/s with it where the destination doesn't begin on a
+// line of the cache.
 #ifdef _WIN32
 constexpr bool quickMemmove = false;
 #else

@@ -49,7 +49,7 @@ TEST(Memory, BlocksHoldWhatWasAskedFor) {
   alignedFree(work);
 }
 
-// On Windows, the heap may be full because released blocks are kept: to map a block gives them back.
+// On Windows, the heap may be full because the library keeps released blocks. mapBlock() gives them back.
 TEST(Memory, MapsSmallBlocksWhenTheHeapIsFull) {
   constexpr int length = 1000;
   heapIsFull = true;
