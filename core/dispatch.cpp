@@ -16,7 +16,7 @@
   }
 
 // Rows are in the order of processorClass. For C++, a jump is a function of its own without parameters, or each would
-// have to repeat those of its export. For the linker, it has the export's name.
+// have to repeat its export's parameters. For the linker, it has the export's name.
 //
 // A jump leaves the caller's arguments where they are. Flags like -fstack-protector-all or -pg have the compiler put
 // code of its own at the start of functions, naked ones, too, and that would overwrite the arguments: hence the

@@ -16,7 +16,7 @@ void* alignedMalloc(int64_t size) noexcept {
   if (size >= largeBlock) return mapBlock(size);
   // What malloc() returns begins at a multiple of 16 already.
   void* const memory = malloc(size_t(int64_t(sizeof(Origin)) + alignment - 16 + roundUp(size, alignment)));
-  if (!memory) return mapBlock(size);  // on Windows, it first gives back released blocks that are kept
+  if (!memory) return mapBlock(size);  // on Windows, mapBlock() gives kept blocks back if it must
   Origin* const block = alignUp(static_cast<Origin*>(memory) + 1, alignment);
   block[-1] = {memory, 0};
   return block;

@@ -9,7 +9,8 @@ enum { MAP_PRIVATE, MAP_ANONYMOUS, MAP_NORESERVE };
 static void* const MAP_FAILED = nullptr;
 
 // Windows counts committed pages as used, touched or not. Memory with MAP_NORESERVE is only reserved at first, and this
-// function commits each of its pages when it is touched. Other reserved memory, as below a stack, allows access.
+// function commits each of its pages when it is touched. PAGE_NOACCESS tells it from other reserved memory, like that
+// below a stack.
 inline LONG WINAPI commitTouchedPage(EXCEPTION_POINTERS* error) {
   const EXCEPTION_RECORD& record = *error->ExceptionRecord;
   void* const address = reinterpret_cast<void*>(record.ExceptionInformation[1]);
